@@ -134,6 +134,48 @@ test('a task that a member has deleted is released, and stays if the owner resto
   expect(seenBy(bob, made)).toHaveProperty('t-tickets');
 });
 
+test('the owner is told who has deleted a task, and the series of a repeating one goes on', async () => {
+  const told = vi.fn();
+  ann.engine.tellDeleted = told;
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const water = ann.store.addTask('Water', { listId: 'l-trip', scheduledFor: todayKey(), repeat }).id;
+  const made = await share('coowner');
+  // Ann is offline, and writes in the task that Bob deletes.
+  await bob.engine.deleteTask(made.id, water);
+  await bob.engine.deleteTask(made.id, 't-tickets');
+  ann.store.updateTask(water, { note: 'Only the ferns' });
+  await passes(ann, ann, bob);
+  expect(told.mock.calls).toEqual([[bob.visitor.email.split('@')[0], [water, 't-tickets']]]);
+  const days = () =>
+    ann.store.data.tasks
+      .filter(({ title }) => title === 'Water')
+      .map(({ status, scheduledFor, note }) => [status, scheduledFor, note])
+      .sort();
+  const [today, tomorrow] = [todayKey(), addDays(todayKey(), 1)];
+  const note = 'Only the ferns';
+  expect(days()).toEqual([
+    ['open', tomorrow, note],
+    ['released', today, note],
+  ]);
+  expect(Object.values(seenBy(bob, made))).toMatchObject([{ title: 'Water', scheduledFor: tomorrow }]);
+
+  ann.store.returnSharedTask(water);
+  await passes(ann, bob);
+  expect(days()).toEqual([['open', today, note]]);
+  expect(Object.values(seenBy(bob, made))).toMatchObject([{ title: 'Water', scheduledFor: today }]);
+
+  await bob.engine.deleteTask(made.id, water);
+  await passes(ann, ann, bob);
+  const [next = ''] = Object.keys(seenBy(bob, made));
+  await bob.engine.editTask(made.id, next, { starred: true });
+  await passes(ann);
+  ann.store.returnSharedTask(water);
+  expect(days().map(([status, day]) => [status, day])).toEqual([
+    ['open', today],
+    ['open', tomorrow],
+  ]);
+});
+
 test('a member of one share can’t access records of another by their ids', async () => {
   const trip = await share('coowner');
   await bob.engine.addTask(trip.id, 'Visa', 'ln-do');

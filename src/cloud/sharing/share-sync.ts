@@ -1,5 +1,6 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
+import { dateKeyOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { SharedText } from '#plan/document/history-types.ts';
@@ -152,6 +153,8 @@ export class ShareSync {
   readonly #onItsWay = new Set<string>();
   /** Records that others have changed when the owner had already deleted them. */
   readonly #unread = new Set<string>();
+  /** The tasks that others have deleted, by the name of who did it. The owner is still to be told. */
+  readonly #deleted = new Map<string, string[]>();
   /** What the texts that are being written are called. */
   readonly #names = new Map<string, string>();
   /** Whether something is left for the next sync. */
@@ -292,6 +295,15 @@ export class ShareSync {
 
   /** Takes in changed records, and returns whether the plan has changed. */
   async takeRecords(share: Share): Promise<boolean> {
+    try {
+      return await this.#takeRecords(share);
+    } finally {
+      for (const [who, ids] of this.#deleted) this.#engine.tellDeleted?.(who, ids);
+      this.#deleted.clear();
+    }
+  }
+
+  async #takeRecords(share: Share): Promise<boolean> {
     const engine = this.#engine;
     const rows = await readChanged(engine, this.#ask, this.#id);
     // What the owner's other devices have written there was in their plan first. So it is in this one before others who
@@ -438,8 +450,7 @@ export class ShareSync {
     } else {
       // Changes are applied even to a deleted record, so that they are there if it is restored.
       if (!deletedAt || isNews) applyToPlan(engine, share, row, base, isNews, texts);
-      const author = engine.authorOf(share, row.updated_by);
-      if (deletedAt) store.asActor(author, () => store.releaseSharedTask(id), writtenAt(row));
+      if (deletedAt) this.#setAside(share, row);
     }
     const sharedSeen = { ...this.#inPlan(id)?.sharedSeen, [this.#id]: rev };
     const { sharedTexts = {} } = this.#inPlan(id) ?? {};
@@ -449,6 +460,16 @@ export class ShareSync {
     if (isPage) store.updateNote(id, heard);
     else store.updateTask(id, heard);
     return true;
+  }
+
+  /** Sets aside a task that somebody else has deleted. */
+  #setAside(share: Share, row: SharedRecord): void {
+    const { store } = this.#engine;
+    const { record_id: id, updated_by: by } = row;
+    const at = writtenAt(row);
+    const author = this.#engine.authorOf(share, by);
+    const isNew = store.asActor(author, () => store.releaseSharedTask(id, dateKeyOf(at)), at);
+    if (isNew) this.#deleted.set(author.name, [...(this.#deleted.get(author.name) ?? []), id]);
   }
 
   /**

@@ -73,6 +73,8 @@ export class SharesOnDevice {
   isRunning = false;
   /** Tells the person something about a shared item, such as that a change was refused. */
   say: ((text: string) => void) | undefined;
+  /** Tells the owner which tasks somebody else has deleted. They are set aside in the plan. */
+  tellDeleted: ((who: string, taskIds: readonly string[]) => void) | undefined;
   /**
    * What the owner is still to be told of choices that others have overruled, by record. Only the device that writes the
    * record next tells it.

@@ -4,6 +4,7 @@ import { wholeEventId } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { isPlainObject } from './change-lists.ts';
 import { identityOf } from './record-changes.ts';
 
@@ -43,21 +44,27 @@ export type Removal = Extract<ChangeEntry, { k: 'item' }> & { before: object };
 export const isRemoval = (change: ChangeEntry): change is Removal =>
   change.k === 'item' && isPlainObject(change.before) && change.after === undefined;
 
-/** The changes of a step that removed records, except records that are in the plan again. */
-export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
+/** Names the record that a change removed. */
+export const recordOf = ({ key, id }: Removal): string => `${key}/${id}`;
+
+/** Tells whether a removed record is still missing. It can be asked for many, because it looks through a collection once. */
+function missingFrom(plan: PlanDocument): (removal: Removal) => boolean {
   const present = new Map<string, Set<string>>();
-  return changes.filter((change): change is Removal => {
-    // A record that the step only edited may be gone by now too, but the step did not remove it.
-    if (!isRemoval(change)) return false;
-    const { key, by } = change;
+  return ({ key, by, id }) => {
     let ids = present.get(key);
     if (!ids) {
       const records = plan[key as keyof PlanDocument];
       ids = new Set(Array.isArray(records) ? records.map((record) => identityOf(by, record)) : []);
       present.set(key, ids);
     }
-    return !ids.has(change.id);
-  });
+    return !ids.has(id);
+  };
+}
+
+/** The changes of a step that removed records, except records that are in the plan again. */
+export function removalsIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Removal[] {
+  // A record that the step only edited may be gone by now too, but the step did not remove it.
+  return changes.filter(isRemoval).filter(missingFrom(plan));
 }
 
 /**
@@ -73,13 +80,10 @@ function canReturn({ key, before }: Removal, changes: readonly ChangeEntry[]): b
   );
 }
 
-/** The trash entry for a deletion, or undefined when nothing was removed that the trash takes. */
-export function trashEntryOf(
-  plan: PlanDocument,
-  changes: readonly ChangeEntry[],
-  id: string,
-): TrashEntry | undefined {
-  const removed = removalsIn(plan, changes).filter((removal) => canReturn(removal, changes));
+/** What some removals are called in the trash, or undefined when the trash takes none of them. */
+function nameOfRemoved(
+  removed: readonly Removal[],
+): Pick<TrashEntry, 'kind' | 'title' | 'count'> | undefined {
   for (const [collection, kind] of trashKinds) {
     const gone = removed.filter(({ key }) => key === collection);
     const [main] = gone;
@@ -90,16 +94,25 @@ export function trashEntryOf(
     );
     const { title, name, label } = main.before as Record<string, unknown>;
     return {
-      id,
       kind,
       title: String(title || name || label || '').trim() || 'Untitled',
       count: things.size,
-      deletedAt: new Date().toISOString(),
-      // Copied, because undoing the step puts the same records back into the plan.
-      changes: structuredClone([...changes]),
     };
   }
   return undefined;
+}
+
+/** The trash entry for a deletion, or undefined when nothing was removed that the trash takes. */
+export function trashEntryOf(
+  plan: PlanDocument,
+  changes: readonly ChangeEntry[],
+  id: string,
+): TrashEntry | undefined {
+  const named = nameOfRemoved(removalsIn(plan, changes).filter((removal) => canReturn(removal, changes)));
+  if (!named) return undefined;
+  const deletedAt = new Date().toISOString();
+  // Copied, because undoing the step puts the same records back into the plan.
+  return { id, ...named, deletedAt, changes: structuredClone([...changes]) };
 }
 
 /**
@@ -110,21 +123,77 @@ export function withRecordsOfEntry(
   changes: readonly ChangeEntry[],
   entry: Pick<TrashEntry, 'changes'>,
 ): ChangeEntry[] {
-  const nameOf = ({ key, id }: Removal) => `${key}/${id}`;
-  const kept = new Map(entry.changes.filter(isRemoval).map((removal) => [nameOf(removal), removal.before]));
+  const kept = new Map(entry.changes.filter(isRemoval).map((removal) => [recordOf(removal), removal.before]));
   return changes.map((change) => {
-    const before = isRemoval(change) && kept.get(nameOf(change));
+    const before = isRemoval(change) && kept.get(recordOf(change));
     return before ? { ...change, before: structuredClone(before) } : change;
   });
 }
 
+/** The reason with which a task is set aside that somebody else has deleted on a shared list. */
+export const deletedOnShare = 'Deleted on a shared list';
+
+/** Whether a task is set aside because somebody else has deleted it on a shared list. */
+export const isDeletedByOther = ({ status, releasedReason }: Task): boolean =>
+  status === 'released' && releasedReason === deletedOnShare;
+
+/** Whether something was deleted in the last 30 days. */
+function recentlyDeleted(): (entry: Pick<TrashEntry, 'deletedAt'>) => boolean {
+  const oldest = new Date(Date.now() - trashLifeMs).toISOString();
+  return ({ deletedAt }) => deletedAt >= oldest;
+}
+
 /** The trash without entries that are older than 30 days. */
 export function currentTrash(plan: PlanDocument): TrashEntry[] {
-  const oldest = new Date(Date.now() - trashLifeMs).toISOString();
+  const isRecent = recentlyDeleted();
   const trash = plan.trash ?? [];
   // A damaged plan can have null in place of an entry. This must not keep anybody from deleting things.
-  const isCurrent = (entry: TrashEntry | null) => entry !== null && entry.deletedAt >= oldest;
+  const isCurrent = (entry: TrashEntry | null) => entry !== null && isRecent(entry);
   return trash.every(isCurrent) ? trash : trash.filter(isCurrent);
+}
+
+/**
+ * Entries for the tasks that others have deleted in the last 30 days. These tasks stay in the plan, so no stored entry has
+ * them.
+ */
+export function deletedByOthers({ tasks }: PlanDocument): TrashEntry[] {
+  return tasks
+    .filter(isDeletedByOther)
+    .map((task): TrashEntry => {
+      const { id, title, releasedAt } = task;
+      const removal = { k: 'item', key: 'tasks', by: 'id', id, before: task, index: 0 } as const;
+      return { id, kind: 'task', title, count: 1, deletedAt: releasedAt ?? '', changes: [removal] };
+    })
+    .filter(recentlyDeleted());
+}
+
+/**
+ * What the trash has to offer, the latest first: each thing that is gone, once, and under the name of what is still gone.
+ * Several devices can have deleted the same thing, or one has deleted it while another one has changed it, so that it
+ * stayed.
+ */
+export function listedTrash(plan: PlanDocument): TrashEntry[] {
+  const isMissing = missingFrom(plan);
+  const byOthers = deletedByOthers(plan);
+  const setAside = new Set(byOthers.map(({ id }) => id));
+  const entries = [...currentTrash(plan), ...byOthers]
+    .sort((one, other) => Number(one.deletedAt < other.deletedAt) - Number(one.deletedAt > other.deletedAt))
+    .map((entry) => {
+      const isGone = (removal: Removal) =>
+        (isMissing(removal) || (removal.key === 'tasks' && setAside.has(removal.id))) &&
+        canReturn(removal, entry.changes);
+      return { entry, gone: entry.changes.filter(isRemoval).filter(isGone) };
+    });
+  const known = new Set<string>();
+  const listed = new Set<TrashEntry>();
+  // A list brings back the tasks that were deleted with it, so it comes before an entry for one of them.
+  for (const { entry, gone } of entries.toSorted((one, other) => other.gone.length - one.gone.length)) {
+    if (gone.some((removal) => !known.has(recordOf(removal)))) listed.add(entry);
+    for (const removal of gone) known.add(recordOf(removal));
+  }
+  return entries.flatMap(({ entry, gone }) =>
+    listed.has(entry) ? { ...entry, ...nameOfRemoved(gone) } : [],
+  );
 }
 
 /** Adds an entry at the top of the trash. The oldest ones are dropped when there are too many. */

@@ -187,7 +187,10 @@ function weekRow(context: ReviewContext, id: string): HTMLElement {
 function releasedRow(context: ReviewContext, id: string): HTMLElement | undefined {
   const { store } = context;
   const task = recordById(store.data.tasks, id);
-  const bringBack = () => store.updateTask(id, { status: 'open', releasedAt: null, releasedReason: null });
+  const bringBack = () => {
+    if (store.returnSharedTask(id)) return;
+    store.updateTask(id, { status: 'open', releasedAt: null, releasedReason: null });
+  };
   return (
     task &&
     decisionRow(

@@ -5,7 +5,7 @@ import { recordById } from '#foundation/records.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { trashKindText } from '#plan/changes/trash.ts';
+import { listedTrash, trashKindText } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { collectImageIdsInUse } from '#plan/document/images-in-use.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -73,7 +73,7 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
 /** The page with everything that was deleted in the last 30 days. All of it can be restored. */
 export function renderTrashPage(context: PageContext): HTMLElement {
   const { store } = context;
-  const entries = store.trash;
+  const entries = listedTrash(store.data);
   const emptyButton = () =>
     confirmButton({
       label: 'Empty trash',

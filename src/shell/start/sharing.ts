@@ -8,6 +8,7 @@ import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { offerDeletedTasks } from './deleted-by-others.ts';
 import {
   endOffersInPlace,
   offerLostWords,
@@ -17,9 +18,9 @@ import {
 } from './unsaved-text.ts';
 
 /** Shows a message once the person looks at the page. They may learn of something that happened while they were away. */
-function sayInSight(text: string): void {
-  if (document.hidden) document.addEventListener('visibilitychange', () => sayInSight(text), { once: true });
-  else afterToasts(() => showPlainToast(text, toastLifetime));
+function inSight(show: () => void): void {
+  if (document.hidden) document.addEventListener('visibilitychange', () => inSight(show), { once: true });
+  else afterToasts(show);
 }
 
 /**
@@ -39,7 +40,8 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;
   engine.onRead = endOffersInPlace;
-  engine.say = sayInSight;
+  engine.say = (text) => inSight(() => showPlainToast(text, toastLifetime));
+  engine.tellDeleted = (who, ids) => inSight(() => offerDeletedTasks(store, who, ids));
   const notices = new AccountNotices(sync, store);
   setServerNotices(notices);
   engine.readNotices = () => notices.refresh();

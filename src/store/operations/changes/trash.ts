@@ -2,7 +2,16 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
-import { isRemoval, type Removal, removalsIn, trashEntryOf } from '#plan/changes/trash.ts';
+import {
+  deletedByOthers,
+  isDeletedByOther,
+  isRemoval,
+  type Removal,
+  recordOf,
+  removalsIn,
+  trashEntryOf,
+  withRecordsOfEntry,
+} from '#plan/changes/trash.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { LocalSeries } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
@@ -10,6 +19,7 @@ import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
+import { lastChange } from '#plan/sync/merge-records.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The fields that tie a record to others, or tell its place there. */
@@ -141,18 +151,46 @@ function withThingsToTakeHome(
   return moves.length > 0 ? { ...entry, changes: [...entry.changes, ...moves] } : entry;
 }
 
-/** Restoring deleted things, or deleting them for good. */
+/**
+ * The changes of an entry, with the removed records as they were last. Another entry can have a later version, because
+ * the record was still there on another device, or again.
+ */
+function withLatestRecords(trash: readonly TrashEntry[], changes: readonly ChangeEntry[]): ChangeEntry[] {
+  const own = changes.filter(isRemoval);
+  const names = new Set(own.map(recordOf));
+  const others = trash.flatMap((entry) =>
+    entry.changes.filter(isRemoval).filter((removal) => names.has(recordOf(removal))),
+  );
+  const stampOf = ({ before }: Removal) => lastChange(before as Record<string, unknown>);
+  const versions = [...others, ...own].sort(
+    (one, other) => Number(stampOf(one) > stampOf(other)) - Number(stampOf(one) < stampOf(other)),
+  );
+  return withRecordsOfEntry(changes, { changes: versions });
+}
+
+/** Removes tasks for good that are in the plan only because others have deleted them. */
+function removeSetAside(store: PlanStore, ids: ReadonlySet<string>): void {
+  const gone = store.data.tasks.filter((task) => ids.has(task.id) && isDeletedByOther(task));
+  if (gone.length === 0) return;
+  for (const { id } of gone) store.deletedByHand.add(id);
+  store.data.tasks = store.data.tasks.filter((task) => !gone.includes(task));
+}
+
+/** Restoring deleted things, or deleting them for good. Tasks that others have deleted are named by their own ids. */
 export const trashOperations = {
   /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
   restoreFromTrash(this: PlanStore, id: string, recordId?: string): boolean {
     this.editAll();
-    const entry = recordById(this.trash, id);
+    const entry = recordById(this.trash, id) ?? recordById(deletedByOthers(this.data), id);
     if (!entry) return false;
     this.checkpoint('Restored');
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
     const restored = new Set(changes);
     const removals = removalsIn(this.data, changes);
-    applyChanges(this.data, changesThatRestore(this.data, structuredClone(changes)));
+    const setAside = changes.filter(isRemoval).filter((removal) => this.isDeletedOnShare(removal.id));
+    const latest = withLatestRecords(this.trash, structuredClone(changes));
+    applyChanges(this.data, changesThatRestore(this.data, latest));
+    for (const task of setAside) this.returnSharedTask(task.id);
     releaseLostDays(this.data, removals);
     makeSound(this.data);
     findHomes(this.data);
@@ -166,11 +204,25 @@ export const trashOperations = {
     return true;
   },
 
+  /** Deletes for good what an entry removed, also where another entry has the same. */
   deleteFromTrash(this: PlanStore, id: string): void {
-    this.data.trash = this.trash.filter((entry) => entry.id !== id);
+    const entry = recordById(this.trash, id) ?? recordById(deletedByOthers(this.data), id);
+    const gone = entry?.changes.filter(isRemoval) ?? [];
+    const names = new Set(gone.map(recordOf));
+    this.data.trash = this.trash.flatMap((other) => {
+      if (other.id === id) return [];
+      const same = other.changes.filter(isRemoval).filter((removal) => names.has(recordOf(removal)));
+      if (same.length === 0) return other;
+      const about = new Set(same.flatMap((removal) => changesAbout(other.changes, removal.id)));
+      const rest = other.changes.filter((change) => !about.has(change));
+      const left = trashEntryOf(this.data, rest, other.id);
+      return left ? { ...left, deletedAt: other.deletedAt } : [];
+    });
+    removeSetAside(this, new Set(gone.map((removal) => removal.id)));
   },
 
   emptyTrash(this: PlanStore): void {
     this.data.trash = [];
+    removeSetAside(this, new Set(deletedByOthers(this.data).map((entry) => entry.id)));
   },
 };

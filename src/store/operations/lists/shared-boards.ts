@@ -1,7 +1,9 @@
-import type { BoardKind } from '#foundation/basic-types.ts';
+import type { BoardKind, DayKey } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { isColumnRule } from '#plan/boards/column-rules.ts';
 import { laneSlot, lanesOf, mainSlot } from '#plan/boards/lanes.ts';
+import { deletedOnShare, isDeletedByOther } from '#plan/changes/trash.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -35,8 +37,6 @@ function takeLane(shared: LaneSummary, own: Lane | undefined, order: number): La
   };
 }
 
-const deletedOnShare = 'Deleted on a shared list';
-
 /** What sharing needs to read from boards. */
 export const sharedBoardReads = {
   boardInfo(this: PlanStore, kind: BoardKind, id: string): BoardInfo | undefined {
@@ -48,26 +48,35 @@ export const sharedBoardReads = {
   /** Whether a task is set aside because it was deleted on a shared list. */
   isDeletedOnShare(this: PlanStore, id: string): boolean {
     const task = recordById(this.data.tasks, id);
-    return task?.status === 'released' && task.releasedReason === deletedOnShare;
+    return task !== undefined && isDeletedByOther(task);
   },
 };
 
 /** What sharing needs to read from boards, and the changes by other people that it applies to them. */
 export const sharedBoardOperations = {
-  /** Sets aside a task that was deleted on a shared list. */
-  releaseSharedTask(this: PlanStore, id: string): void {
-    const task = recordById(this.data.tasks, id);
-    if (task && task.status !== 'released') this.releaseTask(id, deletedOnShare);
+  /**
+   * Sets aside a task that was deleted on a shared list. If it repeats, the next one follows, from the day on which it was
+   * deleted. Returns false if it was already set aside.
+   */
+  releaseSharedTask(this: PlanStore, id: string, deletedOn: DayKey = todayKey()): boolean {
+    const { status } = recordById(this.data.tasks, id) ?? {};
+    if (!status || status === 'released') return false;
+    this.releaseTask(id, deletedOnShare);
+    const task = status === 'open' && this.edit('tasks', id);
+    if (task) this.spawnNext(task, deletedOn);
+    return true;
   },
 
-  /** Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. */
+  /**
+   * Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. The next
+   * one of its series goes again, unless somebody has changed it.
+   */
   returnSharedTask(this: PlanStore, id: string): boolean {
-    const task = recordById(this.data.tasks, id);
-    if (!task || !this.isDeletedOnShare(id)) return false;
-    this.updateTask(id, {
-      status: task.doneAt ? 'done' : 'open',
-      ...{ releasedAt: null, releasedReason: null },
-    });
+    const task = this.isDeletedOnShare(id) && this.edit('tasks', id);
+    if (!task) return false;
+    const status = task.doneAt ? 'done' : 'open';
+    this.updateTask(id, { status, releasedAt: null, releasedReason: null });
+    if (status === 'open') this.dropUntouchedNext(task);
     return true;
   },
 

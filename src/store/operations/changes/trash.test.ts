@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { listedTrash } from '#plan/changes/trash.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+
+const copyOf = (plan: PlanDocument): PlanDocument => JSON.parse(JSON.stringify(plan));
+const listed = (store: PlanStore) =>
+  listedTrash(store.data).map(({ kind, title, count }) => [kind, title, count]);
+
+type Edit = (store: PlanStore) => void;
+
+/** A plan that two devices have changed separately, one a minute after the other. */
+async function changedApart(first: Edit, second: Edit): Promise<PlanStore> {
+  setClock('2026-04-20T12:00:00Z');
+  const plan = upgradePlan(
+    makePlan({
+      lists: [makeList('Inbox', { isInbox: true }), makeList('House')],
+      tasks: ['Paint the door', 'Sweep'].map((title) => makeTask(title, { listId: 'l-house' })),
+      habits: [makeHabit('Run')],
+      habitEntries: [{ habitId: 'hb-run', date: '2026-04-19', state: 'done' }],
+    }),
+  );
+  const devices = [];
+  for (const [minute, edit] of [first, second].entries()) {
+    setClock(`2026-04-20T12:1${minute}:00Z`);
+    const store = makeStore(copyOf(plan));
+    edit(store);
+    // Deletions go to the trash when the running code has ended.
+    await Promise.resolve();
+    devices.push(copyOf(store.data));
+  }
+  const [mine, theirs] = devices as [PlanDocument, PlanDocument];
+  return makeStore(upgradePlan(mergeFromBase(copyOf(plan), mine, theirs)));
+}
+
+const deleteDoor: Edit = (store) => store.deleteTask('t-paint-the-door');
+const door = ['task', 'Paint the door', 1];
+
+test.each<[string, Edit, Edit, unknown[][]]>([
+  [
+    'a task that another device has renamed',
+    deleteDoor,
+    (store) => store.updateTask('t-paint-the-door', { title: 'Paint it red' }),
+    [],
+  ],
+  ['a task that both have deleted', deleteDoor, deleteDoor, [door]],
+  [
+    'a task that one has deleted alone, and the other with its list',
+    deleteDoor,
+    (store) => store.deleteList('l-house'),
+    [['board', 'House', 1]],
+  ],
+  [
+    'a habit that was renamed, but has lost its marks',
+    (store) => store.deleteHabit('hb-run'),
+    (store) => store.updateHabit('hb-run', { label: 'Run far' }),
+    [['habit', 'Run', 1]],
+  ],
+])('the trash lists what is gone, once: %s', async (_, first, second, expected) => {
+  const store = await changedApart(first, second);
+  expect(listed(store)).toEqual(expected);
+  for (const { id } of listedTrash(store.data)) store.restoreFromTrash(id);
+  expect(listed(store)).toEqual([]);
+  expect([store.data.tasks.length, store.data.habits.length, store.entries.length]).toEqual([2, 1, 1]);
+});
+
+test('a task that two devices have deleted comes back as it was last, and goes for good from both entries', async () => {
+  const write: Edit = (store) => {
+    store.updateTask('t-paint-the-door', { note: 'Two coats' });
+    deleteDoor(store);
+  };
+  for (const edits of [
+    [write, deleteDoor],
+    [deleteDoor, write],
+  ] as const) {
+    const store = await changedApart(...edits);
+    const [entry] = listedTrash(store.data);
+    store.restoreFromTrash(entry?.id ?? '');
+    expect(store.data.tasks.find(({ id }) => id === 't-paint-the-door')?.note).toBe('Two coats');
+    store.undo();
+    expect(listed(store)).toEqual([door]);
+    store.deleteFromTrash(entry?.id ?? '');
+    expect(listed(store)).toEqual([]);
+  }
+});
+
+test('a task that somebody else has deleted on a shared list is in the trash, though it stays in the plan', () => {
+  const store = makeStore({ tasks: [makeTask('Pack'), makeTask('Book')] });
+  const stays = () => store.data.tasks.map(({ id, status }) => [id, status]);
+  for (const id of ['t-pack', 't-book']) store.releaseSharedTask(id);
+  expect(listed(store).sort()).toEqual([
+    ['task', 'Book', 1],
+    ['task', 'Pack', 1],
+  ]);
+  expect(store.restoreFromTrash('t-pack')).toBe(true);
+  expect([listed(store), stays()]).toEqual([
+    [['task', 'Book', 1]],
+    [
+      ['t-pack', 'open'],
+      ['t-book', 'released'],
+    ],
+  ]);
+  store.deleteFromTrash('t-book');
+  store.releaseSharedTask('t-pack');
+  store.emptyTrash();
+  expect([listed(store), stays()]).toEqual([[], []]);
+});
