@@ -1,17 +1,20 @@
 import { expect, test } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import type { SyncState } from '#cloud/sync-status.ts';
+import { recordById } from '#foundation/records.ts';
 import { Browser, openBrowsers, Tab } from '#kit/browsers.ts';
 import { LightAccount } from '#kit/light-account.ts';
 import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { makeStore } from '#kit/stores.ts';
+import { listedTrash } from '#plan/changes/trash.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, ShareMember } from '#plan/sharing/share-state.ts';
 import type { SharedNoteData, SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { mergeMarkup, mergePlainTexts } from '#plan/sync/merge-texts.ts';
+import { nextOccurrenceId, seriesOf } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { ShareEngine } from './share-engine.ts';
 import type { ShareAccount } from './shares-on-device.ts';
@@ -45,6 +48,8 @@ class Seat {
   readonly returned: UnsentChange[] = [];
   /** What the person was told here. */
   readonly told: string[] = [];
+  /** Called with the tasks of which the owner is told here that somebody has deleted them. */
+  onDeleted: (taskIds: readonly string[]) => void = () => {};
   tab = new Tab(this.#browser);
   store = makeStore();
   engine!: ShareEngine;
@@ -87,6 +92,7 @@ class Seat {
     const engine = await tab.run(() => ShareEngine.open(store, sync));
     engine.onRefused = (unsent) => this.returned.push(unsent);
     engine.say = (text) => this.told.push(text);
+    engine.tellDeleted = (_, taskIds) => this.onDeleted(taskIds);
     Object.assign(this, { tab, store, engine });
     this.#last = Promise.resolve();
   }
@@ -209,6 +215,10 @@ class Life {
   readonly titles = new Set(['Boxes', 'Keys', 'Lamps', 'Songs', 'Food']);
   /** Tasks that somebody has deleted, even if they were restored. */
   readonly deleted = new Set<string>();
+  /** Tasks of the owner that only others have deleted. */
+  readonly deletedByOthers = new Set<string>();
+  /** Tasks of which the owner was told that somebody has deleted them. */
+  readonly heardOf = new Set<string>();
   /** People who have left a share for a while. */
   readonly left = new Set<string>();
   readonly hasDoneLane: boolean;
@@ -229,7 +239,13 @@ class Life {
         makeList('Trip', { lanes: this.hasDoneLane ? [...lanes, done] : lanes }),
       ],
       tasks: ['Boxes', 'Keys', 'Lamps'].map((title) =>
-        makeTask(title, { listId: 'l-trip', laneId: 'ln-Do' }),
+        makeTask(title, {
+          ...{ listId: 'l-trip', laneId: 'ln-Do' },
+          ...(title === 'Keys' && {
+            scheduledFor: '2026-03-03',
+            repeat: { unit: 'day', n: 1, from: 'scheduled' },
+          }),
+        }),
       ),
       notepads: [notebook] as never,
       notes: ['Songs', 'Food'].map((title) => ({
@@ -406,17 +422,40 @@ async function add(life: Life, seat: Seat): Promise<void> {
   if (seat.isOwner && life.random() < 0.3) await closePage(life, seat);
 }
 
+/** The tasks that the owner deletes with a task, if it repeats. */
+const seriesOfTask = ({ store: { data } }: Seat, id: string): string[] => {
+  const task = recordById(data.tasks, id);
+  return task ? seriesOf(data, task).map((each) => each.id) : [];
+};
+
 /** Deletes a task, which the owner often restores, while others may be writing there. */
 async function remove(life: Life, seat: Seat): Promise<void> {
-  const { random, time, deleted } = life;
+  const { random, time, deleted, deletedByOthers } = life;
   const { store, engine, tab } = seat;
   const id = life.pick(Object.keys(seat.seen('share-list')));
   if (!id || (!seat.isOwner && !engine.can('share-list', 'delete'))) return;
+  const isOwners = life.seats.some((each) => each.isOwner && recordById(each.store.data.tasks, id));
+  if (seat.isOwner) deletedByOthers.delete(id);
+  else if (isOwners && !deleted.has(id)) deletedByOthers.add(id);
   deleted.add(id);
+  if (seat.isOwner) for (const each of seriesOfTask(seat, id)) deleted.add(each);
   void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
   const step = store.lastUndo;
   await time.sleep(random() * 8_000);
   if (seat.isOwner && random() < 0.5 && !tab.closed) seat.do(() => store.undoThis(step));
+}
+
+/** Hears on a device of the owner that others have deleted tasks, and brings some of them back. */
+async function hearOfDeleted(life: Life, seat: Seat, taskIds: readonly string[]): Promise<void> {
+  for (const id of taskIds) life.heardOf.add(id);
+  if (life.random() < 0.5) return;
+  await life.time.sleep(life.random() * 8_000);
+  if (seat.tab.closed) return;
+  for (const id of taskIds) {
+    seat.do(() => seat.store.returnSharedTask(id));
+    // The next one of its series goes, and with it what others are just writing there.
+    life.deleted.add(nextOccurrenceId({ id }));
+  }
 }
 
 const bothShares = ['share-list', 'share-notebook'];
@@ -483,6 +522,7 @@ async function live(life: Life): Promise<void> {
   for (const seat of seats) seat.start();
   await comeToRest(life);
   const going: Promise<void>[] = [];
+  for (const seat of seats) seat.onDeleted = (ids) => going.push(hearOfDeleted(life, seat, ids));
   for (let step = 0; step < 30; step++) {
     // All pages can be closed for a moment.
     const seat: Seat | undefined = life.pick(seats.filter(({ tab }) => !tab.closed));
@@ -500,11 +540,24 @@ const timesIn = (text: string, word: string) =>
   text.split(/[\s<>]|&nbsp;/).filter((each) => each === word).length;
 
 /** What was lost, came back or is there twice. */
-function faultsOf({ lines, choices, seats, added, titles, deleted, left }: Life): string[] {
+function faultsOf(life: Life): string[] {
+  const { lines, choices, seats, added, titles, deleted, deletedByOthers, heardOf, left } = life;
   const [owner] = seats as [Seat];
   const seen = { ...owner.seen('share-list'), ...owner.seen('share-notebook') };
   const old = ['n-songs', 'n-food'].map((id) => ({ id, words: ['First', 'Second'], gone: [], by: '' }));
   const faults = added.filter((id) => !seen[id] && !deleted.has(id)).map((id) => `task lost: ${id}`);
+  // What others have deleted waits in the trash as everybody has left it.
+  const trash = owner.do(() => {
+    const { data } = owner.store;
+    return new Map(listedTrash(data).map(({ id }) => [id, recordById(data.tasks, id)]));
+  });
+  for (const id of deletedByOthers) {
+    if (!seen[id] && !trash.has(id)) faults.push(`not in the trash: ${id}`);
+    const task = trash.get(id);
+    const next = nextOccurrenceId({ id });
+    if (task?.repeat && !seen[next] && !deleted.has(next)) faults.push(`series ended: ${id}`);
+    if (!seen[id] && !heardOf.has(id)) faults.push(`gone without a word: ${id}`);
+  }
   /** Whether something could not be written, and its writer has it back. */
   const isReturned = (id: string, by: string, said: unknown) =>
     (deleted.has(id) || left.has(by)) &&
@@ -514,7 +567,7 @@ function faultsOf({ lines, choices, seats, added, titles, deleted, left }: Life)
       ),
     );
   for (const { id, words, gone, by } of [...old, ...lines]) {
-    const data = seen[id] as SharedNoteData & SharedTaskData;
+    const data = (seen[id] ?? trash.get(id)) as SharedNoteData & SharedTaskData;
     if (!data && deleted.has(id)) continue;
     const text = data?.note ?? noteHtml(data);
     // What the owner has deleted on one device is gone on the others, too.
