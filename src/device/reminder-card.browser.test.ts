@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
+import { openWindow } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, press } from '#kit/screen.ts';
@@ -135,6 +136,68 @@ test('after answering a card the focus returns to the previous field, and with a
   button('Dismiss').focus();
   press('Dismiss');
   expect(document.activeElement).toBe(field);
+});
+
+const moveTo = (clientX: number, clientY: number) =>
+  document.dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse', clientX, clientY }));
+const middleOf = (element: Element) => {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return [left + width / 2, top + height / 2] as const;
+};
+
+/** What a press at a point is for. */
+function pressedAt(place: readonly [x: number, y: number]): string | null {
+  const element = document.elementFromPoint(...place);
+  if (!element?.closest('.rc-stack')) return 'the page';
+  return element.closest('.rc-card')?.ariaLabel ?? 'nothing';
+}
+
+test('a press just after a card has come is for what lies under it, until the mouse has moved', () => {
+  const { remind } = show();
+  const place = middleOf(button('1 hour'));
+  press('Dismiss');
+  moveTo(...place);
+  remind('t-milk', 'Milk');
+  expect(pressedAt(place)).toBe('the page');
+  // Browsers tell this when only the page has changed.
+  moveTo(...place);
+  expect(pressedAt(place)).toBe('the page');
+  moveTo(place[0] + 1, place[1]);
+  expect(pressedAt(place)).toBe('Reminder: Milk');
+  // This card moves up. Neither the one in its place is pressed, nor what is behind both.
+  remind('t-bread', 'Bread');
+  expect(pressedAt(place)).toBe('nothing');
+  moveTo(...place);
+  expect(pressedAt(place)).toBe('Reminder: Bread');
+});
+
+test('for a finger, that is over after half a second', async () => {
+  moveTo(0, 0);
+  show();
+  const place = middleOf(button('1 hour'));
+  expect(pressedAt(place)).toBe('the page');
+  await expect.poll(() => pressedAt(place)).toBe('Reminder: Milk');
+});
+
+test('cards leave the buttons at the foot of an open window free, whichever came first', async () => {
+  await page.viewport(1024, 768);
+  show();
+  const foot = makeDiv('');
+  foot.style.cssText = 'bottom: 0; height: 56px; position: absolute; width: 100%';
+  const box = makeDiv('', foot);
+  box.style.cssText = 'height: 700px; left: 24px; position: fixed; top: 34px; width: 976px';
+  const gap = () =>
+    foot.getBoundingClientRect().top -
+    (document.querySelector('.rc-card')?.getBoundingClientRect().bottom ?? 0);
+  const opened = openWindow({ box, backdrop: makeDiv('', box) });
+  await expect.poll(gap).toBeGreaterThan(0);
+  press('Dismiss');
+  show();
+  await expect.poll(gap).toBeGreaterThan(0);
+  opened.close();
+  const toFoot = () =>
+    innerHeight - (document.querySelector('.rc-card')?.getBoundingClientRect().bottom ?? 0);
+  await expect.poll(toFoot).toBe(20);
 });
 
 test('a card shows how long it is until the time, and later when it was', () => {

@@ -6,6 +6,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
+import { coveringWindow } from '#foundation/ui/windows.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
 import { openReminder } from '#plan/reminders/due-reminders.ts';
 import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
@@ -13,6 +14,7 @@ import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { pressUnderCards } from './press-under-cards.ts';
 
 const keepUpEveryMs = 15_000;
 
@@ -21,19 +23,45 @@ function showNewest(stack: HTMLElement): void {
   stack.scrollTop = stack.scrollHeight;
 }
 
+/** In pixels: how far the buttons at the foot of a window reach up at most. */
+const windowFootPx = 60;
+
+/** Raises the cards above the buttons at the foot of the window in front, if they would cover them. */
+function leaveFootFree(stack: HTMLElement): void {
+  const box = coveringWindow()?.box.getBoundingClientRect();
+  const isCovered = box && box.right > stack.offsetLeft && box.bottom > innerHeight - stack.scrollHeight;
+  const foot = isCovered ? Math.max(0, innerHeight - box.bottom) + windowFootPx : 0;
+  stack.style.setProperty('--window-foot', `${Math.round(foot)}px`);
+}
+
 /** The container for the unanswered cards, in the corner of the page. */
 function cardStack(): HTMLElement {
   const open = document.querySelector<HTMLElement>('.rc-stack');
   if (open) return open;
   const stack = makeDiv('rc-stack');
   stack.dataset.aboveWindows = '';
+  // Keeps the focus in the field in which the person is writing. Losing it would end the edit.
+  stack.addEventListener('mousedown', (event) => event.preventDefault());
   document.body.append(stack);
   const { style } = document.documentElement;
-  new ResizeObserver(() => {
+  const sizes = new ResizeObserver(() => {
     // Other things at the foot of the page make room for the cards.
     style.setProperty('--reminder-cards', `${stack.offsetHeight}px`);
+    leaveFootFree(stack);
     showNewest(stack);
-  }).observe(stack);
+  });
+  const follow = () => {
+    sizes.disconnect();
+    const { box, backdrop } = coveringWindow() ?? {};
+    if (stack.isConnected) for (const element of [stack, box, backdrop]) if (element) sizes.observe(element);
+  };
+  follow();
+  // A window can open or close while cards are waiting.
+  const windows = new MutationObserver(() => {
+    follow();
+    if (!stack.isConnected) windows.disconnect();
+  });
+  windows.observe(document.body, { childList: true });
   return stack;
 }
 
@@ -119,11 +147,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   );
   // The card doesn't get the focus, so it has to be read out explicitly.
   sayAloud(() => `Reminder: ${title}. ${time.textContent}`);
-  // Keeps the focus in the field in which the person is writing. Losing it would end the edit.
-  card.addEventListener('mousedown', (event) => event.preventDefault());
   card.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
+  pressUnderCards(stack, stack.childElementCount ? stack.offsetHeight : 0);
   // Of several reminders of the same thing, the last one is enough.
   for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
     if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();

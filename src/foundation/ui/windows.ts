@@ -102,6 +102,11 @@ export function overlayOpen(): boolean {
 
 const isCovering = ({ options }: Entry) => options.backdrop !== undefined;
 
+/** The front one of the windows that cover the page. */
+export function coveringWindow(): WindowOptions | undefined {
+  return open.findLast(isCovering)?.options;
+}
+
 /** Whether an element is behind a window that covers the page. */
 export function isBehindWindow(element: Element): boolean {
   const cover = open.findLastIndex(isCovering);
