@@ -34,6 +34,8 @@ export interface NewItemOptions {
   board?: BoardRef | undefined;
   pillarId?: string;
   goalId?: string;
+  /** The list that a new event belongs to. */
+  eventListId?: string | undefined;
   tag?: string;
   /** The day of a new task or event. Null creates a task without a date. Without this, the list decides. */
   day?: DayKey | null;

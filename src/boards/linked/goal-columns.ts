@@ -59,8 +59,9 @@ function addForGoal(
   goalId: string,
   go: (page: string) => void,
 ): LinkedColumnsOptions['add'] {
-  const create = (options: Pick<NewItemOptions, 'kind' | 'order' | 'board' | 'goalId'>) => () =>
-    openScreen('openNew', store, { ...options, toast: shellToast(store) });
+  const create =
+    (options: Pick<NewItemOptions, 'kind' | 'order' | 'board' | 'goalId' | 'eventListId'>) => () =>
+      openScreen('openNew', store, { ...options, toast: shellToast(store) });
   const list = defaultListOfGoal(store.data, goalId);
   return {
     lists() {
@@ -76,7 +77,7 @@ function addForGoal(
     }),
     habits: create({ kind: 'habit', goalId }),
     notes: create({ kind: 'note', goalId }),
-    events: create({ kind: 'event' }),
+    events: create({ kind: 'event', eventListId: list?.id }),
   };
 }
 

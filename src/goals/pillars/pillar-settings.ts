@@ -67,7 +67,7 @@ function orderRow(store: PlanStore, { id }: Pillar): HTMLElement | undefined {
 /** Explains what happens to the items of a pillar when it is deleted. */
 function fateOfItems(store: PlanStore, id: string): string {
   const hasVisions = store.data.pillarVisions.some(({ pillarId }) => pillarId === id);
-  const stays = 'Its tasks move to the Inbox; its lists and habits stay.';
+  const stays = 'Its tasks, lists and habits stay.';
   // The reason for the refusal already says what to do with the visions.
   const isRefused = store.canDeletePillar(id) !== null;
   return hasVisions && !isRefused ? `${stays} Its visions are deleted with it.` : stays;

@@ -9,7 +9,13 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
-import { boardGoals, type OwnColumn, ownBoard, pillarForGoal } from '#plan/goals/vision-board.ts';
+import {
+  areVisionsShown,
+  boardGoals,
+  type OwnColumn,
+  ownBoard,
+  pillarForGoal,
+} from '#plan/goals/vision-board.ts';
 import { passedItems } from '#plan/pages/reorder.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -170,6 +176,7 @@ function bindCardKeys(board: HTMLElement, move: (item: DragItem, column: number)
 export function renderOwnColumns(store: PlanStore): HTMLElement {
   const columns = ownBoard(store.data);
   const hasGoals = boardGoals(store.data).length > 0;
+  const hasVisions = areVisionsShown(store.data);
   const hasOwn = columns.some(({ id }) => id);
   const elements = columns.map((column) => {
     const element = buildElement(
@@ -177,7 +184,7 @@ export function renderOwnColumns(store: PlanStore): HTMLElement {
       { class: 'vb-own', 'aria-label': column.name ?? 'Unsorted' },
       columnName(store, column),
       hasGoals && goalBox(store, column),
-      visionBox(store, column),
+      hasVisions && visionBox(store, column),
     );
     bindSortableDrop(element, '.vision-card', {
       kind: 'pvision',

@@ -14,6 +14,7 @@ import {
 import { minutesBetween } from './event-timing.ts';
 import type { GoogleEvent } from './google-event.ts';
 import {
+  boardPropKey,
   encodePillarProp,
   joinIds,
   migratePropKeys,
@@ -36,6 +37,8 @@ export interface EventDraft {
   calendarId: string;
   /** The event's own pillars. Without them it belongs to those of its calendar. */
   pillarIds?: string[] | undefined;
+  /** The list that a new event belongs to. */
+  boardId?: string;
   /** Whether the person changed how it repeats, other than by moving its day. */
   hasNewRepeat?: boolean;
   /** What was typed for guests, but can't be their address. */
@@ -69,7 +72,7 @@ const usualNotice = { minutes: 10, method: 'popup' } as const;
 
 /** The draft of a new event, filled with what is already known of it. */
 export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey): EventDraft {
-  const { newId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
+  const { newId, boardId, pillarId, pillarIds = pillarId === null ? [] : pillarId && [pillarId] } = seed;
   const form = seedToForm(seed, today);
   if (isLocalCalendarId(calendarId) && form.remindDefault) form.reminders = [{ ...usualNotice }];
   return {
@@ -77,6 +80,7 @@ export function draftOfSeed(seed: EventSeed, calendarId: string, today: DayKey):
     calendarId,
     tellsGuests: true,
     ...(newId && { newId }),
+    ...(boardId && { boardId }),
     ...(pillarIds && { pillarIds: [...pillarIds] }),
   };
 }
@@ -138,10 +142,11 @@ export function endDayText(startDate: DayKey, endDate: DayKey, endTime: ClockTim
   return days === 1 ? 'Ends the next day' : `Ends on ${longDayOrYear(endDate)}`;
 }
 
-/** The private properties of an event, with the pillars of a draft. */
-function propsOf({ stored, pillarIds }: EventDraft): Record<string, string> {
+/** The private properties of an event, with the list and the pillars of a draft. */
+function propsOf({ stored, boardId, pillarIds }: EventDraft): Record<string, string> {
   return {
     ...migratePropKeys(stored?.extendedProperties?.private),
+    ...(boardId && { [boardPropKey]: boardId }),
     [pillarPropKey]: encodePillarProp(pillarIds && (pillarIds[0] ?? null)),
     [pillarsPropKey]: joinIds(pillarIds),
   };

@@ -51,6 +51,8 @@ export interface EventSeed {
   calendarId?: string;
   pillarId?: string | null;
   pillarIds?: readonly string[];
+  /** The list that it belongs to. */
+  boardId?: string;
   /** The id with which it was already tried to create the event at Google. */
   newId?: string | undefined;
 }

@@ -33,6 +33,11 @@ export function shownStages(plan: PlanDocument): BoardStage[] {
   return boardStages.filter((stage) => !hidden.includes(stage));
 }
 
+/** Whether the visions are shown. Those that aren't still decide in which columns of the person's own their goals are. */
+export function areVisionsShown(plan: PlanDocument): boolean {
+  return !hiddenStages(plan).includes('vision');
+}
+
 /** The pillars that have a place on the board, shown or hidden, in the order of its columns. */
 export function boardPillars(plan: PlanDocument): Pillar[] {
   const pillars = sortedPillars(plan).filter(({ system }) => system !== 'unassigned');
@@ -146,7 +151,8 @@ export function ownBoard(plan: PlanDocument): OwnColumn[] {
     goals: goals.get(column.id) ?? [],
   }));
   const unsorted = { visions: visions.get('') ?? [], goals: goals.get('') ?? [] };
-  const hasUnsorted = unsorted.visions.length > 0 || unsorted.goals.length > 0 || columns.length === 0;
+  const hasVisions = areVisionsShown(plan) && unsorted.visions.length > 0;
+  const hasUnsorted = hasVisions || unsorted.goals.length > 0 || columns.length === 0;
   return hasUnsorted ? [...columns, unsorted] : columns;
 }
 

@@ -73,6 +73,8 @@ export interface NewEvent {
   calendarId: string;
   /** If absent, the event has the pillars of its calendar. */
   pillarIds?: readonly string[];
+  /** The list that it belongs to. */
+  boardId?: string;
   /** The id that was used in a failed attempt to create the event at Google. */
   newId?: string;
 }
@@ -165,7 +167,7 @@ function newTask({ data }: PlanStore, options: NewItemOptions): NewTask {
 
 /** The initial content of the Create sheet. */
 export function newItem(store: PlanStore, options: NewItemOptions, calendarId: string): NewItem {
-  const { pillarId, board, goalId } = options;
+  const { pillarId, board, goalId, eventListId } = options;
   const pillarIds = pillarId ? [pillarId] : [];
   const notebookId = pillarId && pillarNotebookId(store.data, pillarId);
   const body = recordById(store.data.notes, options.fromNote)?.body ?? '';
@@ -189,6 +191,7 @@ export function newItem(store: PlanStore, options: NewItemOptions, calendarId: s
       notice: usualNotice,
       place: placeOf(options),
       ...(pillarId && { pillarIds }),
+      ...(eventListId && { boardId: eventListId }),
     }),
     habit: reactive<NewHabit>({ pillarIds, links: [] }),
     note: reactive<NewNote>({

@@ -18,13 +18,14 @@ function eventFieldsOf(item: NewItem) {
   const { event } = item;
   const line = readTitle(item);
   const { day, allDay, start, end } = newEventTime(item, line);
-  const { notice, pillarIds } = event;
+  const { notice, pillarIds, boardId } = event;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
     start: allDay ? null : start,
     end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
+    ...(boardId && { boardId }),
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };
 }
