@@ -213,14 +213,14 @@ export function draftOverNews(draft: EventDraft, opened: EventDraft, now: EventD
 
 /** What the calendar has to be told: the changes since the draft was opened or, for a new event, everything. */
 export function changesOfDraft(draft: EventDraft, opened: EventDraft): GoogleEvent {
-  const { form, stored, pillarIds } = draft;
+  const { form, stored, boardId, pillarIds } = draft;
   const title = form.title.trim() || '(No title)';
   // A single event of a series shows how the series repeats, but stays on its own day.
   const bodyOf = (each: EventForm) =>
     formToGoogleEvent(stored?.recurringEventId ? each : onFirstDay(each), stored?.description);
   const body = bodyOf({ ...form, title });
-  const hasNewPillars = stored ? !sameJson(pillarIds, opened.pillarIds) : pillarIds !== undefined;
-  const props = hasNewPillars && { extendedProperties: { private: propsOf(draft) } };
+  const hasNewLinks = stored ? !sameJson(pillarIds, opened.pillarIds) : !!boardId || pillarIds !== undefined;
+  const props = hasNewLinks && { extendedProperties: { private: propsOf(draft) } };
   if (!stored) {
     if (!body.recurrence?.length) delete body.recurrence;
     if (!body.colorId) delete body.colorId;
