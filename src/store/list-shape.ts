@@ -7,10 +7,13 @@ import type { PlanStore } from './plan-store.ts';
 /** The shapes in which a list shows its tasks. */
 export type ListShape = 'list' | 'kanban';
 
-function chosenShape(store: PlanStore, listId: string): ListShape | undefined {
+/** The shape that somebody picked for a list, or else the one that it kept. */
+function storedShape(store: PlanStore, listId: string): ListShape | undefined {
   const config = store.mainBlockView('list', listId);
-  const shape = typeof config.shape === 'string' ? itemBoxShapeOf(config).id : undefined;
-  return shape === 'list' || shape === 'kanban' ? shape : undefined;
+  const shapes = [config.shape, config.keptShape].flatMap((shape) =>
+    typeof shape === 'string' ? itemBoxShapeOf({ ...config, shape }).id : [],
+  );
+  return shapes.find((shape) => shape === 'list' || shape === 'kanban');
 }
 
 /**
@@ -19,13 +22,16 @@ function chosenShape(store: PlanStore, listId: string): ListShape | undefined {
  */
 export function listShapeOf(store: PlanStore, listId: string): ListShape {
   const byColumns = () => (store.lanesIn('list', listId, mainSlot).length > 1 ? 'kanban' : 'list');
-  return chosenShape(store, listId) ?? byColumns();
+  return storedShape(store, listId) ?? byColumns();
 }
 
-/** Makes the shape that a list shows its chosen one, so that it stays when a column comes or goes. */
+/**
+ * Lets a list keep the shape that it shows when a column comes or goes. That is stored apart from a shape that somebody
+ * picks, which wins even if it was picked on another device meanwhile.
+ */
 export function keepListShape(store: PlanStore, { kind, id }: BoardRef): void {
-  if (kind !== 'list' || chosenShape(store, id)) return;
+  if (kind !== 'list' || storedShape(store, id)) return;
   // In older plans, a list can show another layout than its default one, which would be shown instead from now on.
   const shown = store.activeLayout(layoutKeyFor(kind, id));
-  if (!shown || shown.isDefault) store.setListShape(id, listShapeOf(store, id));
+  if (!shown || shown.isDefault) store.setMainBlockView(kind, id, { keptShape: listShapeOf(store, id) });
 }

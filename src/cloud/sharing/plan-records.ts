@@ -23,6 +23,7 @@ import {
   sharedPageData,
   sharedTaskData,
 } from '#plan/sharing/shared-data.ts';
+import { listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A task or note of the plan in the form in which it is shared. */
@@ -94,12 +95,11 @@ const textOf = (value: unknown): string | undefined =>
   typeof value === 'string' && value ? value : undefined;
 
 /** The appearance of a board, in the form in which it is shared. */
-function lookOfBoard(store: PlanStore, kind: BoardKind, id: string, lanes: number): SharedLook {
+function lookOfBoard(store: PlanStore, kind: BoardKind, id: string): SharedLook {
   const { shape, group, sort, dir, pinnedFirst } = store.mainBlockView(kind, id);
-  const isSideBySide = kind !== 'list' || shape === 'kanban' || shape === 'swimlanes';
   const [groupName, sortName] = [textOf(group), textOf(sort)];
   return {
-    shape: shape === 'list' || (!isSideBySide && lanes <= 1) ? 'list' : 'kanban',
+    shape: kind === 'list' ? listShapeOf(store, id) : shape === 'list' ? 'list' : 'kanban',
     ...(groupName && { group: groupName }),
     ...(sortName && { sort: sortName }),
     ...(dir === 'desc' && { dir }),
@@ -121,7 +121,7 @@ function metaOfBoard(store: PlanStore, kind: BoardKind, id: string): ShareMeta {
   );
   return {
     lanes,
-    look: lookOfBoard(store, kind, id, lanes.length),
+    look: lookOfBoard(store, kind, id),
     ...(info?.glyph && { glyph: info.glyph }),
     ...(info?.hue !== undefined && { hue: info.hue }),
     ...(texts.length > 0 && { texts }),

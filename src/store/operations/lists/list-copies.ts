@@ -80,8 +80,8 @@ export const listCopyOperations = {
       if (list.spaceId) copy.spaceId = list.spaceId;
       else delete copy.spaceId;
       placeLike(this, id, copy.id);
-      const { shape } = this.mainBlockView('list', id);
-      if (typeof shape === 'string') this.setListShape(copy.id, shape);
+      const { shape, keptShape } = this.mainBlockView('list', id);
+      if (shape ?? keptShape) this.setMainBlockView('list', copy.id, { shape, keptShape });
 
       const copiedLanes = new Map<string | null | undefined, string>();
       copy.lanes = lanesOf(list).map((lane) => {
