@@ -9,6 +9,7 @@ import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
 import { habitEntryState, lastDoneDate } from '#plan/habits/habit-marks.ts';
+import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
 import { boardItemCount } from '#plan/lists/board-reads.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { planReminders } from '#plan/reminders/reminder-rules.ts';
@@ -42,6 +43,7 @@ const toldOf = (plan: PlanDocument) => ({
   lists: plan.lists.map((list) => boardItemCount(plan, list)),
   goals: plan.goals.map((goal) => [boardItemCount(plan, goal), ...idsOf(goalOpenTasks(plan, goal))]),
   habits: plan.habits.map(({ id }) => [lastDoneDate(plan, id), habitEntryState(plan, id, todayKey())]),
+  shownHabits: idsOf(habitsOnPages(plan)),
   toDecide: allTasksBadgeCount(plan),
   reminders: planReminders(plan, todayKey()).map(({ key }) => key),
   twins: findTwinTasks(plan)

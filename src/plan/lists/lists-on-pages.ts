@@ -6,7 +6,6 @@ import type { ViewPlacement } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { listsOfNote } from '#plan/links/record-links.ts';
 import { rootOfTask } from './board-reads.ts';
-import { ownerOfList } from './owned-lists.ts';
 import { type SpaceThing, taskInSpace } from './spaces.ts';
 
 /** The pages that gather items from everywhere. A view of the person's own is the place "view:<id>". */
@@ -40,11 +39,15 @@ export function notebookPlacement(plan: PlanDocument, place: string): ViewPlacem
  * is open, it is only shown on the pages of its list and goal, in searches, and where archived items are asked for, and
  * it doesn't remind.
  */
-export function isArchivedItem(plan: PlanDocument, item: Pick<Habit, 'goalId' | 'listId'>): boolean {
-  const list = recordById(plan.lists, item.listId);
+export function isArchivedItem(
+  plan: PlanDocument,
+  { goalId, listId }: Pick<Habit, 'goalId' | 'listId'>,
+  list = recordById(plan.lists, listId),
+): boolean {
   if (list?.archivedAt) return true;
-  const owner = list && !list.isInbox ? ownerOfList(list) : { kind: 'goal', id: item.goalId };
-  return owner?.kind === 'goal' && Boolean(recordById(plan.goals, owner.id)?.archivedAt);
+  // The hidden list of a goal belongs to it, and the items in the Inbox belong to whatever they serve.
+  const goal = !list || list.isInbox ? goalId : list.isDefault && list.goalId;
+  return Boolean(goal && recordById(plan.goals, goal)?.archivedAt);
 }
 
 /** Whether a list is shown on its own page only. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { withSpace } from '#plan/lists/current-space.ts';
 import { earnedHiddenViews, unearnedViews } from './empty-pages.ts';
 import { applyNavOrder, mergeNavOrder, moveNavKey, navEntriesOf } from './nav-order.ts';
@@ -50,7 +50,12 @@ test('the number at All tasks counts only the current space', () => {
   const plan = makePlan({
     spaces: [space],
     lists: [makeList('Inbox', { isInbox: true }), makeList('Office', { spaceId: space.id })],
-    tasks: [makeTask('Read'), makeTask('Plan', { listId: 'l-office' })],
+    goals: [makeGoal('Sail', { archivedAt: '2026-01-01T00:00:00Z' })],
+    tasks: [
+      makeTask('Read'),
+      makeTask('Plan', { listId: 'l-office' }),
+      makeTask('Wax', { goalId: 'g-sail' }),
+    ],
   });
   const counts = ['all', 'personal', space.id].map((id) => withSpace(id, () => allTasksBadgeCount(plan)));
   expect(counts).toEqual([1, 1, 0]);

@@ -3,15 +3,18 @@ import { todayKey } from '#foundation/dates.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { currentSpace } from '#plan/lists/current-space.ts';
+import { isArchivedItem } from '#plan/lists/lists-on-pages.ts';
 import { taskInSpace } from '#plan/lists/spaces.ts';
 import { isGhosting } from '#plan/tasks/task-queries.ts';
 
 const deciding = 'deciding';
 
-const tasksToDecide = derivedGroups('tasks', ({ lists }, day: DayKey) => {
-  const inboxes = new Set(lists.flatMap((list) => (list.isInbox ? list.id : [])));
-  return (task) =>
-    task.status === 'open' && (inboxes.has(task.listId) || isGhosting(task, day)) ? [deciding] : [];
+const tasksToDecide = derivedGroups('tasks', (plan, day: DayKey) => {
+  const inboxes = new Set(plan.lists.flatMap((list) => (list.isInbox ? list.id : [])));
+  return (task) => {
+    const isAsked = task.status === 'open' && (inboxes.has(task.listId) || isGhosting(task, day));
+    return isAsked && !isArchivedItem(plan, task) ? [deciding] : [];
+  };
 });
 
 /**

@@ -59,7 +59,8 @@ export function taskServes(
 
 /** Whether a task is archived with its list or goal, or its list is for someday. While it is open, few pages show it. */
 export function isPutAway(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
-  return isArchivedItem(plan, task) || recordById(plan.lists, task.listId)?.someday === true;
+  const list = recordById(plan.lists, task.listId);
+  return list?.someday === true || isArchivedItem(plan, task, list);
 }
 
 /**
