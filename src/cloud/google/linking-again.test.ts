@@ -112,6 +112,20 @@ test.each([
   },
 );
 
+test('a task that was made here and sent to Google isn’t doubled either when it was renamed or moved away', async () => {
+  const store = makeStore({ lists: structuredClone(lists) });
+  google = new GoogleList();
+  for (const title of ['Tea', 'Milk', 'Salt']) store.addTask(title, { listId: errands });
+  await link(store, errands);
+  await link(store, errands, null);
+  pass();
+  store.updateTask(idOf(store, 'Tea'), { title: 'Green tea' });
+  store.moveTaskToList(idOf(store, 'Milk'), home);
+  await link(store, errands);
+  expect([on(store, errands), on(store, home)]).toEqual([['Green tea', 'Salt'], ['Milk']]);
+  expect(there()).toEqual(['Green tea', 'Milk', 'Salt']);
+});
+
 test('what was deleted or moved before the list was linked again stays so at later syncs', async () => {
   const store = await unlinked();
   store.deleteTask(idOf(store, 'Beans'));

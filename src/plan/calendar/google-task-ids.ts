@@ -1,5 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskSnapshot, Task } from '#plan/document/task-types.ts';
@@ -30,6 +31,18 @@ export function tasksMadeFor(
   }
 }
 
+const tasksOnceLinked = derivedGroups(
+  'tasks',
+  () =>
+    ({ gtaskWas }) =>
+      gtaskWas ? [gtaskWas] : [],
+);
+
+/** The tasks that were made for a Google task, or that it mirrored until their list was unlinked. */
+export function tasksOfGoogleTask(plan: PlanDocument, googleId: string): Task[] {
+  return [...(tasksOnceLinked(plan).get(googleId) ?? []), ...tasksMadeFor(plan, googleId).made];
+}
+
 /** Whether a task was moved to a board that has never been linked to Google. */
 function wasMovedAway(plan: PlanDocument, task: Task): boolean {
   const board = rootOfTask(plan, { listId: task.listId });
@@ -44,9 +57,10 @@ function wasMovedAway(plan: PlanDocument, task: Task): boolean {
  */
 export function comesFromGoogle(plan: PlanDocument, board: GoogleBoard, googleId: string): boolean {
   const { gtaskLinkedAt = '', gtaskSyncedAt } = googleBoardRecord(plan, board) ?? {};
-  const { made, deletedAt } = tasksMadeFor(plan, googleId);
-  if (gtaskSyncedAt) return made.length === 0 && !deletedAt;
-  return deletedAt <= gtaskLinkedAt && !made.some((task) => wasMovedAway(plan, task));
+  const { deletedAt } = tasksMadeFor(plan, googleId);
+  const tasks = tasksOfGoogleTask(plan, googleId);
+  if (gtaskSyncedAt) return tasks.length === 0 && !deletedAt;
+  return deletedAt <= gtaskLinkedAt && !tasks.some((task) => wasMovedAway(plan, task));
 }
 
 /**

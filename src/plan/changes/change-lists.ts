@@ -300,12 +300,7 @@ export function applyChanges(plan: PlanDocument, changes: readonly ChangeEntry[]
       const restored = takenBack(change, current, stampAfter(tombs[change.id], now), sent);
       if (restored === current) continue;
       if (current === undefined) {
-        dropTakenLink(restored as Fields, {
-          linked,
-          lists: (fields.lists ?? []) as readonly Fields[],
-          removedAt: tombs[change.id],
-          now,
-        });
+        dropTakenLink(restored as Fields, plan.lists, { linked, removedAt: tombs[change.id], now });
       }
       putElement(elements, change.index, current, restored);
       if (restored !== undefined) collections.get(key)?.set(change.id, restored);
@@ -406,24 +401,19 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
  */
 function dropTakenLink(
   restored: Fields,
+  lists: PlanDocument['lists'],
   {
     linked,
-    lists,
     removedAt = '',
     now,
-  }: {
-    linked: ReadonlySet<unknown>;
-    lists: readonly Fields[];
-    removedAt: IsoTime | undefined;
-    now: IsoTime;
-  },
+  }: { linked: ReadonlySet<unknown>; removedAt: IsoTime | undefined; now: IsoTime },
 ): void {
   const { id, listId, gtaskId, gtaskList, gtaskListId } = restored;
-  /** Whether a Google list belongs to another list than the given one since then. */
+  /** Whether another list than the given one has been linked to a Google list since then. */
   const isTaken = (googleListId: unknown, own: unknown) =>
     lists.some(
       (each) =>
-        each.id !== own && each.gtaskListId === googleListId && String(each.gtaskLinkedAt ?? '') > removedAt,
+        each.id !== own && each.gtaskListId === googleListId && (each.gtaskLinkedAt ?? '') > removedAt,
     );
   if (gtaskId && (linked.has(gtaskId) || isTaken(gtaskList, listId))) {
     for (const field of googleTaskFields) delete restored[field];

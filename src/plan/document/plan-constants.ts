@@ -17,6 +17,7 @@ export const defaultStages: readonly Readonly<Stage>[] = [
 /** The fields that link a task to the Google task that mirrors it. */
 export const googleTaskFields = [
   'gtaskId',
+  'gtaskWas',
   'gtaskList',
   'gtaskSeen',
   'gtaskBase',

@@ -105,7 +105,7 @@ export const task = record<Task>(
   {
     ...all(listOf(text), 'pillarIds', 'tags'),
     links: listOf(link),
-    ...all(text, 'noteId', 'seriesId', 'spawnedFrom', 'zoneId'),
+    ...all(text, 'noteId', 'seriesId', 'spawnedFrom', 'zoneId', 'gtaskWas'),
     ...all(moment, 'updatedAt', 'starredAt'),
     fieldAt: mapOf(moment),
     dayStart: record<NonNullable<Task['dayStart']>>(all(orNull(clock), 'start', 'usual'), {}),

@@ -1,7 +1,7 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
-import { comesFromGoogle, relinkedBase, tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
+import { relinkedBase, tasksMadeFor, tasksOfGoogleTask } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleBoard,
   googleBoardKey,
@@ -78,7 +78,12 @@ export const googleTaskOperations = {
       const record = this.edit(found);
       Object.assign(record, { gtaskListId: listId, gtaskSyncedAt: null });
       record[listId ? 'gtaskLinkedAt' : 'gtaskUnlinkedAt'] = now;
-      for (const task of tasks) forgetGoogleTask(this.edit(task));
+      for (const task of tasks) {
+        const own = this.edit(task);
+        const was = own.gtaskId ?? own.gtaskWas;
+        forgetGoogleTask(own);
+        if (was) own.gtaskWas = was;
+      }
     });
   },
 
@@ -101,7 +106,7 @@ export const googleTaskOperations = {
     const known = this.knownGtaskIds();
     const found = googleTasks.flatMap((google) => {
       if (google.deleted || known.has(google.id)) return [];
-      const task = tasksMadeFor(this.data, google.id).made.find((each) => here.has(each));
+      const task = tasksOfGoogleTask(this.data, google.id).find((each) => here.has(each));
       return task ? [{ google, task }] : [];
     });
     if (!board || !found.length) return;
@@ -123,9 +128,7 @@ export const googleTaskOperations = {
     this.applying(() => {
       for (const change of plan.local) takeFromGoogle(this, change, listId);
       for (const adoption of plan.adopt) {
-        const { id: googleId } = adoption.gtask;
-        if (known.has(googleId) || !comesFromGoogle(this.data, { kind, id }, googleId)) continue;
-        adoptFromGoogle(this, adoption, { kind, id }, listId);
+        if (!known.has(adoption.gtask.id)) adoptFromGoogle(this, adoption, { kind, id }, listId);
       }
       for (const taskId of plan.release) releaseFromGoogle(this, taskId);
     }, !isSeen);
