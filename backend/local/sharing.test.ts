@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Reply, Visitor } from '#kit/visitor.ts';
+import { nextOccurrenceId } from '#plan/tasks/task-series.ts';
 import { type RunningStandIn, startStandIn } from './start.ts';
 
 let standIn: RunningStandIn;
@@ -574,6 +575,27 @@ test('people are told of what concerns them, once', async () => {
     completed,
     { type: 'left', text: 'paul@example.com left “Groceries”', link: null },
   ]);
+});
+
+test('what the next one of a series takes over is no news, but a new task that is assigned is', async () => {
+  const { vera } = people;
+  const data = {
+    ...{ ...milk, repeat: true, assignee: vera.id },
+    comments: [comment(ann, 'Two?', { mentions: [vera.email] })],
+  };
+  const toldOf = async (id: string, changes: object = {}) => {
+    const { length } = await bellOf(vera);
+    expect((await mirror(id, { ...data, ...changes })).status).toBe(201);
+    return (await bellOf(vera)).slice(length).map(({ type }: { type: string }) => type);
+  };
+  const first = 'm1abcdefgh';
+  const second = nextOccurrenceId({ id: first });
+  const third = nextOccurrenceId({ id: second });
+  expect(await toldOf(first)).toEqual(['assigned', 'mention']);
+  expect(await toldOf(second)).toEqual([]);
+  const more = [...data.comments, comment(ann, 'Three!', { mentions: [vera.email] })];
+  expect(await toldOf(third, { comments: more })).toEqual(['mention']);
+  expect(await toldOf('t-other')).toEqual(['assigned', 'mention']);
 });
 
 test('people are told only once of a task that is in two shares', async () => {

@@ -102,6 +102,35 @@ as $$
   from public.share_members where share_id = task.share_id and status = 'active' and user_id <> auth.uid();
 $$;
 
+-- The id that all devices give to the task that follows another one in its series: two hashes of that one's id.
+create or replace function public.next_occurrence_id(record_id text) returns text
+language plpgsql immutable set search_path = ''
+as $$
+declare
+  source constant text := 'next:' || record_id;
+  hashes bigint[] := array[2166136261, 16777619 # length(source)];
+  factors constant bigint[] := array[16777619, 1540483477];
+  hash bigint;
+  digits text;
+  id text := 't-';
+begin
+  for part in 1..2 loop
+    hash := hashes[part];
+    for place in 1..length(source) loop
+      hash := ((hash # ascii(substr(source, place, 1))) * factors[part]) & 4294967295;
+    end loop;
+    digits := '';
+    loop
+      digits := substr('0123456789abcdefghijklmnopqrstuvwxyz', (hash % 36)::int + 1, 1) || digits;
+      hash := hash / 36;
+      exit when hash = 0;
+    end loop;
+    id := id || digits;
+  end loop;
+  return id;
+end;
+$$;
+
 create or replace function public.tell_of_shared_task() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -114,6 +143,13 @@ declare
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
+  end if;
+  -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news.
+  if tg_op = 'INSERT' and new.data -> 'repeat' = 'true' then
+    select data into was from public.shared_records
+    where share_id = new.share_id and kind = 'task' and data -> 'title' = new.data -> 'title'
+      and public.next_occurrence_id(record_id) = new.record_id;
+    was := coalesce(was, '{}');
   end if;
 
   insert into public.notifications (user_id, type, text, link, sent_by)
@@ -231,6 +267,7 @@ revoke execute on function
   public.tell_of_invitation(),
   public.calls_in(jsonb),
   public.readers_of(public.shared_records),
+  public.next_occurrence_id(text),
   public.tell_of_shared_task(),
   public.take_invitation(uuid),
   public.take_notices_to_email(uuid, text)
