@@ -194,10 +194,16 @@ test('cards leave the buttons at the foot of an open window free, whichever came
   press('Dismiss');
   show();
   await expect.poll(gap).toBeGreaterThan(0);
+  const place = [900, 690] as const;
+  moveTo(...place);
+  await expect.poll(() => document.querySelector('.is-new')).toBeNull();
   opened.close();
   const toFoot = () =>
     innerHeight - (document.querySelector('.rc-card')?.getBoundingClientRect().bottom ?? 0);
   await expect.poll(toFoot).toBe(20);
+  expect(pressedAt(place)).toBe('the page');
+  moveTo(0, 0);
+  expect(pressedAt(place)).toBe('Reminder: Milk');
 });
 
 test('a card shows how long it is until the time, and later when it was', () => {

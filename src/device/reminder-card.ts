@@ -30,8 +30,12 @@ const windowFootPx = 60;
 function leaveFootFree(stack: HTMLElement): void {
   const box = coveringWindow()?.box.getBoundingClientRect();
   const isCovered = box && box.right > stack.offsetLeft && box.bottom > innerHeight - stack.scrollHeight;
-  const foot = isCovered ? Math.max(0, innerHeight - box.bottom) + windowFootPx : 0;
-  stack.style.setProperty('--window-foot', `${Math.round(foot)}px`);
+  const foot = isCovered ? Math.round(Math.max(0, innerHeight - box.bottom) + windowFootPx) : 0;
+  if (`${foot}` === (stack.dataset.foot ?? '0')) return;
+  stack.dataset.foot = `${foot}`;
+  stack.style.setProperty('--window-foot', `${foot}px`);
+  // They may have come to where somebody has just closed the window.
+  pressUnderCards(stack, 0);
 }
 
 /** The container for the unanswered cards, in the corner of the page. */
