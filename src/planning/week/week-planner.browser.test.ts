@@ -51,6 +51,19 @@ test('a suggestion that was just ticked is not put in the week', () => {
   expect([taskOf(store)?.scheduledFor, toastText()]).toEqual([null, 'Marked done']);
 });
 
+test('the planned tasks of the week are from the same lists as those of a day', () => {
+  const choices = { boards: 'pick', boardIds: ['l-work'], todayShows: 'sources' };
+  const store = makeStore({
+    tasks: ['Work', 'Home'].map((at) =>
+      makeTask(at, { listId: `l-${at.toLowerCase()}`, scheduledFor: today, starred: true }),
+    ),
+    settings: { planViews: { week: choices } } as never,
+  });
+  show(store, renderWeekPlanner);
+  expect(textOf('.planned-list')).toContain('Work');
+  expect(textOf('.planned-list')).not.toContain('Home');
+});
+
 test('a task is moved into the shown week, and onto one of its days', () => {
   const store = makeStore({
     tasks: [makeTask('Call'), makeTask('Lunch', { scheduledFor: today, scheduledStart: '12:00' })],

@@ -4,6 +4,7 @@ import { makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { choose, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import { renderSettingsPage } from '#settings/settings-page.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -48,6 +49,15 @@ test('reminders are on while the browser is still asking for permission', async 
   browser.permission = 'granted';
   answer('granted');
   await vi.waitFor(() => expect(text('.gs-status')).toBe(''));
+});
+
+test('reminders of recaps can be switched off after test features were', () => {
+  const store = makeStore({
+    settings: { experimental: false, reminders: { ...reminderDefaults, recaps: true } },
+  });
+  openRoomPage(store, 'settings', 'notifications');
+  choose('Recaps at their hour', 'No');
+  expect(store.data.settings.reminders?.recaps).toBe(false);
 });
 
 test('a kind of reminder can be switched off on a single device', () => {
