@@ -1,5 +1,6 @@
 import { caretAtEnd } from './caret.ts';
 import { lineAt, selectedRange } from './lines.ts';
+import { shortenSelection } from './many-lines.ts';
 
 /**
  * Replaces tabs, spaces at the start of a line, and several in a row, by non-breaking spaces, because markup would
@@ -61,7 +62,10 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
     .replaceAll('\0', '')
     .split(/\r\n?|\n/)
     .map(keepSpaces);
-  if (!selectedRange(text)?.collapsed) document.execCommand('delete');
+  if (!selectedRange(text)?.collapsed) {
+    shortenSelection(text);
+    document.execCommand('delete');
+  }
   if (first) document.execCommand('insertText', false, first);
   const caret = selectedRange(text);
   let line = caret && lineAt(text, caret.startContainer);

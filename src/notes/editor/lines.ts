@@ -77,8 +77,16 @@ export function selectedRange(text: HTMLElement): Range | undefined {
   return text.contains(range.commonAncestorContainer) ? range : undefined;
 }
 
-function reaches(range: Range, line: HTMLElement): boolean {
-  return range.comparePoint(...endOf(line)) >= 0 && range.comparePoint(line, 0) <= 0;
+/** How many of the lines come first for which something holds. It holds for no line after these. */
+function countFirst(lines: readonly HTMLElement[], holds: (line: HTMLElement) => boolean): number {
+  let [least, most] = [0, lines.length];
+  while (least < most) {
+    const middle = Math.floor((least + most) / 2);
+    const line = lines[middle];
+    if (line && holds(line)) least = middle + 1;
+    else most = middle;
+  }
+  return least;
 }
 
 /** The lines that the selection covers at least partly. */
@@ -87,7 +95,12 @@ export function selectedLines(text: HTMLElement): HTMLElement[] {
   if (!range) return [];
   const line = lineAt(text, range.startContainer);
   if (range.collapsed && line) return [line];
-  const lines = linesOf(text).filter((each) => reaches(range, each));
+  const all = linesOf(text);
+  // Comparing a range with a line takes longer the more lines there are.
+  const lines = all.slice(
+    countFirst(all, (each) => range.comparePoint(...endOf(each)) < 0),
+    countFirst(all, (each) => range.comparePoint(each, 0) <= 0),
+  );
   const last = lines.at(-1);
   if (lines.length < 2 || !last) return lines;
   // A triple click selects from the start of a line to the start of the next one, which doesn't count.

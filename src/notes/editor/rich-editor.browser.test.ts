@@ -294,6 +294,66 @@ describe('text formatting', () => {
   });
 });
 
+describe('many lines', () => {
+  const lines = Array.from({ length: 120 }, (_, at) => `line ${at}.`);
+  const before = lines.map((line, at) => (at > 50 ? `<p><b>${line}</b></p>` : `<p>${line}</p>`)).join('');
+
+  /** Selects from the middle of the second line to that of the last but one. */
+  function selectMost(): void {
+    write(before);
+    select('line 1.', 5);
+    const { anchorNode: start } = getSelection() ?? {};
+    select('line 118.', 0, 5);
+    const { focusNode: end } = getSelection() ?? {};
+    if (start && end) getSelection()?.setBaseAndExtent(start, 5, end, 5);
+  }
+
+  test('get a format together, and lose it together', async () => {
+    selectMost();
+    await keys('{Control>}b{/Control}');
+    const html = stored();
+    expect(html.slice(0, 60)).toBe('<p>line 0.</p><p>line <b>1.</b></p><p><b>line 2.</b></p><p><');
+    expect(html.match(/<b>/g)).toHaveLength(119);
+    expect(getSelection()?.toString()).toMatch(/^1\.\n.*\nline $/s);
+    await keys('{Control>}b{/Control}');
+    expect(stored()).toContain('<p>line 1.</p><p>line 2.</p>');
+    expect(stored()).toContain('<p>line 117.</p><p>line <b>118.</b></p><p><b>line 119.</b></p>');
+    await keys('{Control>}zz{/Control}');
+    expect(stored()).toBe(before);
+  });
+
+  test('get a colour and a highlight together, and lose them', async () => {
+    selectMost();
+    await keys('{Control>}{Shift>}h{/Shift}{/Control}');
+    const choose = async (name: string) => {
+      press('Text color and highlight');
+      await userEvent.click(button(name));
+    };
+    await choose('Blue');
+    const painted = 'style="color: rgb(37, 99, 235); background-color: rgb(255, 243, 168);"';
+    expect(stored().split(painted)).toHaveLength(119);
+    await choose('No highlight');
+    expect(stored().split('style="color: rgb(37, 99, 235);"')).toHaveLength(119);
+    await choose('Default color');
+    expect(stored()).toBe(before);
+  });
+
+  test.each([
+    ['{Delete}', 'line 118.'],
+    ['x', 'line x118.'],
+    ['{Enter}', 'line </p><p>118.'],
+  ])('are replaced by %s, and come back', async (typed, joined) => {
+    selectMost();
+    await keys(typed);
+    const html = stored()
+      .replaceAll(/<\/?b>/g, '')
+      .replaceAll('&nbsp;', ' ');
+    expect(html).toBe(`<p>line 0.</p><p>${joined}</p><p>line 119.</p>`);
+    await keys('{Control>}z{/Control}');
+    expect(stored()).toBe(before);
+  });
+});
+
 describe('undo', () => {
   test('reverts changes of the editor as well as typing, and survives a redraw', async () => {
     write();

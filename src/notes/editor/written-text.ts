@@ -36,6 +36,7 @@ import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import { copySelectedWords, insertPlainText, insertWords } from './insert-text.ts';
 import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
+import { formatSelection, shortenSelection } from './many-lines.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
 import { followText, noteWriting } from './undo-from-outside.ts';
@@ -227,7 +228,7 @@ export class WrittenText implements DraftText {
     if (value && value !== noColour) this.#colours.add(writtenColour(value));
     this.change(() => {
       document.execCommand('styleWithCSS', false, String(colourCommands.includes(name)));
-      document.execCommand(name, false, value);
+      formatSelection(this.body, name, value);
     });
   }
 
@@ -563,6 +564,7 @@ export class WrittenText implements DraftText {
       work();
     } else {
       this.history.before(kindOfInput(event.inputType), () => this.#moment());
+      if (!event.isComposing) shortenSelection(this.body);
     }
   }
 
