@@ -15,9 +15,10 @@ export const sayUndone = (label: string | undefined): string =>
 
 /**
  * What has become of a change that was to be taken back. `undone` describes it, and is empty if the person sees it
- * anyway. `refused` says why it stays, and then everything older stays, too. Undefined if it had already gone.
+ * anyway; `putBack` makes it again. `refused` says why it stays, and then everything older stays, too. Undefined if it had
+ * already gone.
  */
-export type TakenBack = { undone: string } | { refused: string } | undefined;
+export type TakenBack = { undone: string; putBack?: () => void } | { refused: string } | undefined;
 
 /**
  * Changes that are no steps of the plan and have their own way to be undone, such as those of a text. Together with the
@@ -59,8 +60,11 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
     if (!source || newestAt === planAt) return false;
     const taken = source.takeBack(Math.max(planAt, next?.newestAt ?? planAt));
     if (!taken) continue;
-    const says = 'refused' in taken ? taken.refused : taken.undone && sayUndone(taken.undone);
-    if (says) toast(says);
+    if ('refused' in taken) toast(taken.refused);
+    else if (taken.undone) {
+      const { undone, putBack } = taken;
+      toast(sayUndone(undone), putBack && 'Put it back', putBack);
+    }
     return true;
   }
 }

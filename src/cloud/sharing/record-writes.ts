@@ -4,7 +4,8 @@ import type { SharedRecord } from '#plan/sharing/share-state.ts';
 /** A change to a shared record. A field with the value undefined is removed. */
 export interface SharedRecordChange {
   readonly data?: { readonly [field: string]: unknown };
-  readonly deletedAt?: IsoTime;
+  /** Null restores the record. */
+  readonly deletedAt?: IsoTime | null;
 }
 
 interface OpenRecord {

@@ -52,6 +52,8 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
 
 /** Creating, arranging and copying shares, and inviting people. */
 export abstract class ShareOperations extends RecordOperations {
+  /** Called with a share whose columns or look the person is changing, as it was until then, and with the change. */
+  onArranging: ((before: Share, changes: ShareMeta) => void) | undefined;
   /** The shares whose invitations were accepted, until the account has told what became of them. */
   protected readonly accepted = new Set<string>();
   /** Resolves when the last change of an arrangement has been answered. */
@@ -233,6 +235,7 @@ export abstract class ShareOperations extends RecordOperations {
     if (!share) return false;
     const { me } = this;
     const by = me && share.owner_id !== me ? { by: me } : {};
+    this.onArranging?.(share, { ...(lanes && { lanes }), ...(look && { look }) });
     return this.#setMeta(share, { ...(lanes && { lanes }), look: { ...look, ...by } });
   }
 

@@ -327,7 +327,7 @@ export class ShareSync {
         // A member may have changed it just before another device of the owner deleted it.
         if (deleted_at) next.missed ??= '';
       } else if (by) {
-        const shared = local.has(id) ? row : this.#justMoved(row);
+        const shared = local.has(id) ? row : this.#stillShared(row);
         if (this.#takeRecord(share, shared ?? row, shared !== undefined)) {
           hasTaken = true;
           delete next.missed;
@@ -345,12 +345,19 @@ export class ShareSync {
     return hasTaken;
   }
 
+  /** Whether the plan has set a task aside because a member has deleted it here. */
+  #isSetAside(id: string): boolean {
+    return this.#seenOf(id) > 0 && this.#engine.store.isDeletedOnShare(id);
+  }
+
   /**
-   * A record that the owner has put elsewhere without the share knowing it yet; undefined for others. What members have
-   * written in it until then belongs to it, but not the column that they chose.
+   * A record that was deleted by a member who restores it, or that the owner has put elsewhere without the share knowing
+   * it yet; undefined for others. What members have written in the latter until then belongs to it, but not the column
+   * that they chose.
    */
-  #justMoved(row: SharedRecord): SharedRecord | undefined {
+  #stillShared(row: SharedRecord): SharedRecord | undefined {
     const { record_id: id, deleted_at: deletedAt } = row;
+    if (!deletedAt && this.#isSetAside(id)) return row;
     const { tasks, notes } = this.#engine.store.data;
     const { fp = deletedMark } = this.#pushed[id] ?? {};
     if (deletedAt || fp === deletedMark) return undefined;
@@ -449,6 +456,10 @@ export class ShareSync {
       noteToPlan(engine, share, row, base, isNews, texts);
     } else {
       // Changes are applied even to a deleted record, so that they are there if it is restored.
+      const by = engine.authorOf(share, row.updated_by);
+      if (!deletedAt && this.#isSetAside(id)) {
+        store.asActor(by, () => store.applying(() => store.returnSharedTask(id)), writtenAt(row));
+      }
       if (!deletedAt || isNews) applyToPlan(engine, share, row, base, isNews, texts);
       if (deletedAt) this.#setAside(share, row);
     }

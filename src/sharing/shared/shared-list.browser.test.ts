@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
+import { SharedSteps } from '#cloud/sharing/shared-steps.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
@@ -14,6 +15,8 @@ import { openNewItem } from '#shell/new-items.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
+import { shellToast } from '#shell/toast.ts';
+import { addUndoSource, undoNewest } from '#shell/undo.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
 
 registerPages({ shared: renderSharedPage });
@@ -161,6 +164,26 @@ test('a tick that is taken back at once leaves a task in its column, and reopeni
   drawNow();
   press('Mark not done');
   expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
+});
+
+test('Ctrl+Z takes back ticks on a shared list before what was done in the own plan, one after the other', async () => {
+  const records = ['Tent', 'Mug'].map((title) => makeRecord('s', title, { laneId: 'buy' }));
+  const { store, engine, find } = await openList({}, records);
+  onTestFinished(addUndoSource(new SharedSteps(engine)));
+  store.batch('Added a task', () => store.addTask('Pay the rent'));
+  await settled();
+  for (const title of ['Tent', 'Mug']) {
+    press('Mark done', row(title));
+    await expect.poll(() => find(title)).toMatchObject({ status: 'done' });
+  }
+  const isDone = (title: string) => Reflect.get(find(title) ?? {}, 'status') === 'done';
+  const undo = () => {
+    undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast: shellToast(store) });
+    return [toastText(), isDone('Mug'), isDone('Tent'), store.data.tasks.length];
+  };
+  expect(undo()).toEqual(['Undone — marked done.', false, true, 1]);
+  expect(undo()).toEqual(['Undone — marked done.', false, false, 1]);
+  expect(undo()).toEqual(['Undone — added a task.', false, false, 0]);
 });
 
 test('a task can be dragged on right after it was ticked', async () => {
