@@ -3,10 +3,13 @@ import { sortableMove } from '#foundation/ui/drop-targets.ts';
 import { placeInRows, sayAloud } from '#foundation/ui/screen-reader.ts';
 import { columnsAhead, controlBeside } from './row-steps.ts';
 
-const columnTakes = new WeakMap<Element, (item: DragItem) => boolean>();
+/** Whether a column has accepted an item. `refused` means that the person was told why they can't move it there. */
+type Taken = boolean | 'refused';
 
-/** Lets items be moved into a column by keyboard. `take` returns whether it has accepted the item. */
-export function takeByKeys(column: Element, take: (item: DragItem) => boolean): void {
+const columnTakes = new WeakMap<Element, (item: DragItem) => Taken>();
+
+/** Lets items be moved into a column by keyboard. A column that doesn't accept an item is skipped, unless it says why. */
+export function takeByKeys(column: Element, take: (item: DragItem) => Taken): void {
   columnTakes.set(column, take);
 }
 
@@ -53,7 +56,10 @@ export function bindBoardKeys(strip: HTMLElement): void {
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
     event.preventDefault();
-    const ahead = columnsAhead(strip, row, event.key === 'ArrowRight');
-    if (ahead.some((column) => columnTakes.get(column)?.({ kind: 'task', id }))) sayPlace();
+    for (const column of columnsAhead(strip, row, event.key === 'ArrowRight')) {
+      const taken = columnTakes.get(column)?.({ kind: 'task', id });
+      if (taken === true) sayPlace();
+      if (taken) break;
+    }
   });
 }

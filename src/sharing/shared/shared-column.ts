@@ -109,14 +109,20 @@ export function sharedDropTarget(
   label: string,
   closed: (recordId: string) => string | undefined,
 ): void {
+  const refuse = () => showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
   bindDropTarget(column, {
     kind: sharedTaskDrag,
     drop: ({ id }) => {
       if (take(id)) return;
       const why = closed(id);
       if (why) showPlainToast(why);
-      else showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
+      else refuse();
     },
   });
-  takeByKeys(column, ({ id }) => take(id));
+  takeByKeys(column, ({ id }) => {
+    if (take(id)) return true;
+    if (closed(id)) return false;
+    refuse();
+    return 'refused';
+  });
 }

@@ -348,17 +348,33 @@ test('who writes in a task that somebody deletes can finish there, and gets back
   expect(field('Notes').value).toBe('Two seats left');
 });
 
-test('a task is moved by keys, and skips columns for which the person lacks the right', async () => {
-  const { find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+test('a task is moved by keys as far as the person has the rights, past columns that nobody can fill', async () => {
+  const { rest, engine, find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const late = { id: 'late', name: 'Late', order: 0.5, rule: 'overdue' };
+  await rest('PATCH', 'shares', { meta: { lanes: [...lanes, late] } });
+  await engine.run();
+  await expect.poll(() => column('Late')).not.toBeNull();
   const go = (key: string) =>
     button('Tent').dispatchEvent(new KeyboardEvent('keydown', { key, altKey: true, bubbles: true }));
   button('Tent').focus();
   go('ArrowRight');
-  await expect.poll(() => column('Done').textContent).toContain('Tent');
-  expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'done' });
-  expect(document.activeElement).toBe(button('Tent'));
-  go('ArrowLeft');
-  await expect.poll(() => column('To buy').textContent).toContain('Tent');
+  expect(toastText()).toBe('Only people who can edit can move a task to Now.');
+  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
+
+  await rest('PATCH', 'share_members', { perms: { edit: true } });
+  await engine.run();
+  drawNow();
+  button('Tent').focus();
+  for (const [key, laneId] of [
+    ['ArrowRight', 'now'],
+    ['ArrowRight', 'done'],
+    ['ArrowLeft', 'now'],
+    ['ArrowLeft', 'buy'],
+  ] as const) {
+    go(key);
+    await expect.poll(() => find('Tent')).toMatchObject({ laneId });
+    await expect.poll(() => document.activeElement).toBe(button('Tent'));
+  }
 });
 
 test('a co-owner changes the columns and the grouping for everybody', async () => {
