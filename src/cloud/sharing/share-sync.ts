@@ -455,11 +455,8 @@ export class ShareSync {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base, isNews, texts);
     } else {
+      if (!deletedAt && this.#isSetAside(id)) this.#bringBack(share, row);
       // Changes are applied even to a deleted record, so that they are there if it is restored.
-      const by = engine.authorOf(share, row.updated_by);
-      if (!deletedAt && this.#isSetAside(id)) {
-        store.asActor(by, () => store.applying(() => store.returnSharedTask(id)), writtenAt(row));
-      }
       if (!deletedAt || isNews) applyToPlan(engine, share, row, base, isNews, texts);
       if (deletedAt) this.#setAside(share, row);
     }
@@ -471,6 +468,15 @@ export class ShareSync {
     if (isPage) store.updateNote(id, heard);
     else store.updateTask(id, heard);
     return true;
+  }
+
+  /** Brings back a task that a member has deleted and restored. */
+  #bringBack(share: Share, row: SharedRecord): void {
+    const { store } = this.#engine;
+    const { record_id: id, updated_by: by } = row;
+    const bringBack = () => store.applying(() => store.returnSharedTask(id));
+    store.asActor(this.#engine.authorOf(share, by), bringBack, writtenAt(row));
+    store.forgetSpentSteps(id);
   }
 
   /** Sets aside a task that somebody else has deleted. */

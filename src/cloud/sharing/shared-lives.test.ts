@@ -17,12 +17,13 @@ import { mergeMarkup, mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { nextOccurrenceId, seriesOf } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { ShareEngine } from './share-engine.ts';
+import { SharedSteps } from './shared-steps.ts';
 import type { ShareAccount } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
 
 // Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
 // people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They add, tick,
-// move, date, assign, rename, delete and restore the same tasks, online and offline, leave and come back, and close
+// move, date, assign, rename, delete, restore and undo the same tasks, online and offline, leave and come back, and close
 // their pages in the middle of it. In the end, all see the same; every word that somebody wrote is there once, unless
 // its writer was told otherwise; and nothing has gone back to what somebody had replaced.
 //
@@ -53,6 +54,7 @@ class Seat {
   tab = new Tab(this.#browser);
   store = makeStore();
   engine!: ShareEngine;
+  steps!: SharedSteps;
   isOnline = true;
   isWriting = false;
   #state: SyncState = 'synced';
@@ -93,7 +95,7 @@ class Seat {
     engine.onRefused = (unsent) => this.returned.push(unsent);
     engine.say = (text) => this.told.push(text);
     engine.tellDeleted = (_, taskIds) => this.onDeleted(taskIds);
-    Object.assign(this, { tab, store, engine });
+    Object.assign(this, { tab, store, engine, steps: new SharedSteps(engine) });
     this.#last = Promise.resolve();
   }
 
@@ -201,6 +203,8 @@ interface Choice {
   said: unknown;
   over: unknown;
   by: string;
+  /** Whether they have taken it back. */
+  isUndone?: boolean;
 }
 
 class Life {
@@ -392,9 +396,11 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   const over = (task as unknown as Record<string, unknown>)[field] ?? null;
   if (field === 'laneId' && (count >= laneNames.length || task.status === 'done')) return;
   if (field === 'status' && task.status === 'done') return;
+  // The next one of a series may have it already.
+  if (said === over) return;
   // A card that somebody may not move stays where it is, such as after they have left.
   if (field === 'laneId' && !seat.isOwner && !seat.engine.canMove('share-list', id, String(said))) return;
-  const choice = { id, field, said, over, by: seat.name };
+  const choice: Choice = { id, field, said, over, by: seat.name };
   choices.push(choice);
   if (field === 'title') life.titles.add(title);
   if (seat.isOwner) {
@@ -409,6 +415,16 @@ async function choose(life: Life, seat: Seat): Promise<void> {
     if (field === 'laneId') return engine.moveTask('share-list', id, String(said));
     return engine.editTask('share-list', id, { [field]: said });
   });
+  if (life.random() < 0.2) choice.isUndone = await undoSoon(life, seat);
+}
+
+/** Takes back what a member has just done, unless they do something else first. Returns whether they have. */
+async function undoSoon({ time, random }: Life, seat: Seat): Promise<boolean> {
+  const { steps, tab } = seat;
+  const at = steps.newestAt;
+  await time.sleep(random() * 10_000);
+  const taken = !tab.closed && steps.newestAt === at && seat.do(() => steps.takeBack(at));
+  return Boolean(taken && 'undone' in taken);
 }
 
 async function add(life: Life, seat: Seat): Promise<void> {
@@ -438,8 +454,12 @@ async function remove(life: Life, seat: Seat): Promise<void> {
   if (seat.isOwner) deletedByOthers.delete(id);
   else if (isOwners && !deleted.has(id)) deletedByOthers.add(id);
   deleted.add(id);
-  if (seat.isOwner) for (const each of seriesOfTask(seat, id)) deleted.add(each);
+  for (const each of seat.isOwner ? seriesOfTask(seat, id) : []) {
+    deleted.add(each);
+    deletedByOthers.delete(each);
+  }
   void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
+  if (!seat.isOwner && random() < 0.5) await undoSoon(life, seat);
   const step = store.lastUndo;
   await time.sleep(random() * 8_000);
   if (seat.isOwner && random() < 0.5 && !tab.closed) seat.do(() => store.undoThis(step));
@@ -580,10 +600,16 @@ function faultsOf(life: Life): string[] {
       if (timesIn(text, word) > 0 && !mayLack(`${word}!`)) faults.push(`word back: “${word}” in ${id}`);
     }
   }
-  for (const { id, field, said, over, by } of choices) {
+  for (const { id, field, said, over, by, isUndone } of choices) {
     if (deleted.has(id) || isReturned(id, by, said)) continue;
+    // Whoever has overruled somebody, and then takes that back, brings back what was there before both. A tick also
+    // overrules the column.
+    const isSame = (other: Choice) =>
+      other.id === id &&
+      ((other.field === field && other.over === over) || (other.field === 'status' && field === 'laneId'));
+    if (!isUndone && choices.some((other) => other.isUndone && isSame(other))) continue;
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
-    if (field === 'status' ? now !== said : now === over)
+    if (isUndone ? now === said && field !== 'status' : field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
   for (const { title } of Object.values(seen)) {

@@ -29,7 +29,13 @@ addUndoSource({
   takeBack(): TakenBack {
     const [text] = [...texts.values()].sort((one, other) => newestAt(other) - newestAt(one));
     if (!text) return undefined;
-    if (!isSeen(text)) return text.undoUnseen() ? { undone: `Wrote in “${text.name}”` } : undefined;
+    if (!isSeen(text)) {
+      const { name } = text;
+      const isUndone = text.undoUnseen();
+      // Perhaps the text is shared, and the person may only read it now.
+      if (isUndone === false) return { refused: `“${name}” stays as it is.` };
+      return isUndone && { undone: `Wrote in “${name}”` };
+    }
     if (!text.undo()) return undefined;
     text.restoreSelection();
     text.body.scrollIntoView({ block: 'nearest' });

@@ -257,12 +257,17 @@ export class WrittenText implements DraftText {
     return this.#options.nameNow?.();
   }
 
-  /** Undoes the last change of a text that the person doesn't see, and saves it. Returns whether there was one. */
-  undoUnseen(): boolean {
+  /**
+   * Undoes the last change of a text that the person doesn't see, and saves it. Returns whether it is undone, or undefined
+   * if there was none.
+   */
+  undoUnseen(): boolean | undefined {
     this.#takeIn();
-    const isUndone = this.undo();
-    if (isUndone) flushRichSave(this.#options.key);
-    return isUndone;
+    if (!this.undo()) return undefined;
+    const stored = () => wordsIn(this.#options.latest?.());
+    const before = stored();
+    flushRichSave(this.#options.key);
+    return stored() !== before;
   }
 
   /** Ticks or unticks a checklist item. */

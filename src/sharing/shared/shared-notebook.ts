@@ -10,6 +10,7 @@ import { configNote } from '#foundation/ui/setting-rows.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
+import { noteDisplayTitle } from '#plan/notes/note-title.ts';
 import { inSharedOrder } from '#plan/sharing/board-task.ts';
 import type { LaneSummary, Share, SharedNote } from '#plan/sharing/share-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -23,6 +24,7 @@ const sharedNotes = (engine: ShareEngine, shareId: string): SharedNote[] =>
 /** One page of a shared notebook. */
 function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTMLElement {
   const { share_id, record_id: id, data } = note;
+  const latest = () => sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data;
   const markup = noteHtml(data);
   const card = buildElement('article', {
     class: 'shared-page-card',
@@ -52,7 +54,11 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
       html: markup,
       placeholder: 'Write…',
       toolsWhenLarge: true,
-      latest: () => sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data,
+      latest,
+      nameNow() {
+        const stored = latest();
+        return stored && noteDisplayTitle(stored);
+      },
       save: (html, body) => void engine.editNote(share_id, id, { html, body }),
     }),
   ]);
