@@ -83,10 +83,11 @@ export function allDayBand(
   days: readonly DayKey[],
   isAddable: boolean,
 ): HTMLElement | undefined {
-  const { store, withTasks, place } = context;
+  const { store, withTasks, place, passes } = context;
   const held = days.map((day): AllDay => {
     const events = gridEventsOfDay(context, day).filter((event) => isAboveHours(store.data, event));
-    return { day, events, tasks: isAddable && withTasks ? untimedTasksOfDay(store.data, day, place) : [] };
+    const tasks = isAddable && withTasks ? untimedTasksOfDay(store.data, day, place).filter(passes) : [];
+    return { day, events, tasks };
   });
   const isEmpty = held.every(({ events, tasks }) => events.length + tasks.length === 0);
   if (isEmpty && !isAddable) return undefined;

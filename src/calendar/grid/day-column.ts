@@ -29,10 +29,14 @@ interface TimedItem extends TimeSpan {
 }
 
 /** The tasks that have a time on a day. The day is only redrawn when this list changes, not for every changed task. */
-function timedTasks({ store: { data }, place }: TimeGridContext, day: DayKey): readonly Task[] {
+function timedTasks({ store: { data }, place, passes }: TimeGridContext, day: DayKey): readonly Task[] {
   return computed(() =>
     (tasksByDay(data).get(day) ?? []).filter(
-      (task) => task.scheduledStart && task.status !== 'released' && !isOffCalendar(data, task, place),
+      (task) =>
+        task.scheduledStart &&
+        task.status !== 'released' &&
+        !isOffCalendar(data, task, place) &&
+        passes(task),
     ),
   );
 }

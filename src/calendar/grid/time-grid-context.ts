@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The hours that a grid shows, and their heights. */
@@ -34,6 +35,8 @@ export interface TimeGridOptions {
   allDayRow?: boolean;
   /** Whether tasks are shown. True by default. */
   withTasks?: boolean;
+  /** Which of the tasks are shown. By default all. */
+  passes?: (task: Task) => boolean;
   /** Which habits are shown. By default all of them, or none if tasks are hidden. */
   habits?: 'all' | 'pinned' | 'none';
   /** The place whose setting for visible lists applies. By default the calendar. */
@@ -48,6 +51,7 @@ export interface TimeGridOptions {
 export interface TimeGridContext extends GridGeometry {
   readonly store: PlanStore;
   readonly withTasks: boolean;
+  readonly passes: (task: Task) => boolean;
   readonly habits: 'all' | 'pinned' | 'none';
   readonly place: string;
   readonly sourceIds: ReadonlySet<string> | undefined;

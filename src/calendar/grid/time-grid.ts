@@ -52,6 +52,7 @@ export function renderTimeGrid(store: PlanStore, day: DayKey, options: TimeGridO
     ...gridGeometry(options, textScale()),
     store,
     withTasks: options.withTasks !== false,
+    passes: options.passes ?? (() => true),
     habits: options.habits ?? (options.withTasks === false ? 'none' : 'all'),
     place: options.place ?? 'calendar',
     sourceIds: sources && new Set(sources),

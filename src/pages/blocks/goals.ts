@@ -69,6 +69,6 @@ const settings = (context: BlockSettingsContext): BlockSettingsRows => ({
 });
 
 registerBlockKinds({
-  goals: { draw: renderGoalsBlock, settings },
-  projects: { draw: renderProjectsBlock, settings },
+  goals: { draw: renderGoalsBlock, followsFilter: () => true, settings },
+  projects: { draw: renderProjectsBlock, followsFilter: () => true, settings },
 });

@@ -87,6 +87,7 @@ registerBlockKinds({
     draw: renderGridBlock,
     settings: gridSettingsRows,
     followsBoard: true,
+    followsFilter: () => true,
     title({ config }) {
       const { objects, columns } = gridConfig(config);
       const label = gridObjects[objects].label || 'Grid';

@@ -44,6 +44,7 @@ registerBlockKinds({
   habits: {
     draw: renderHabitsBlock,
     followsBoard: true,
+    followsFilter: () => true,
     settings: (context) => ({ filters: lensRows(context) }),
   },
 });

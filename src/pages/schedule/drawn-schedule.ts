@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import type { ScheduleSettings } from '#plan/calendar/schedule.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** A schedule that is being drawn. */
@@ -14,4 +15,6 @@ export interface DrawnSchedule {
   readonly place: string;
   /** The open page whose own choice of calendars applies. */
   readonly view: string | undefined;
+  /** Whether the filter of the page lets a task through. */
+  readonly passes: (task: Task) => boolean;
 }

@@ -14,6 +14,7 @@ import {
 } from '#plan/calendar/schedule.ts';
 import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { scopeFirstDay } from '#plan/pages/page-dates.ts';
+import { taskFilterTest, withDone } from '#plan/rules/task-filter.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 import { renderScheduleAgenda } from './schedule-agenda.ts';
@@ -63,7 +64,7 @@ function renderScheduleHead(
 }
 
 /** The calendar of a day, a week or a month: as a list, as a grid of hours, or as a month with cells. */
-function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement {
+function renderScheduleBlock({ store, block, host, pageLens }: BlockContext): HTMLElement {
   const settings = normalizeScheduleConfig(block.config);
   const firstAnchor = block.config.range === 'view' ? scopeFirstDay() : todayKey();
   const anchor = scheduleAnchors.get(block.id) ?? firstAnchor;
@@ -75,6 +76,7 @@ function renderScheduleBlock({ store, block, host }: BlockContext): HTMLElement 
     days: scheduleDays(settings, anchor),
     place: (host && placeOfPage(host.page.view, host.page.query)) ?? 'calendar',
     view: shownView(),
+    passes: pageLens ? taskFilterTest(store.data, withDone(pageLens)) : () => true,
   };
   const goTo = (day: DayKey) => {
     // At its first day, the schedule follows the current date again.

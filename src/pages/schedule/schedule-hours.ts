@@ -39,7 +39,7 @@ function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => 
 
 /** The days of a schedule side by side, each with its hours. */
 export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
-  const { store, blockId, settings, days, place } = schedule;
+  const { store, blockId, settings, days, place, passes } = schedule;
   const { startHour, endHour, sources, withTasks, withHabits } = settings;
   return part('hours', () => {
     const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.get(blockId) ?? leastRow);
@@ -49,6 +49,7 @@ export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
       endHour,
       ...(sources && { sources }),
       withTasks,
+      passes,
       habits: withHabits ? 'all' : 'none',
       place,
       foot: false,

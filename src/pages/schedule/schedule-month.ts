@@ -55,12 +55,12 @@ const renderCell = memo(
 
 /** The month of a schedule, with a cell for each day that shows its first items. */
 export function renderScheduleMonth(schedule: DrawnSchedule): HTMLElement {
-  const { store, settings, anchor, days, place, view } = schedule;
+  const { store, settings, anchor, days } = schedule;
   const columns = settings.weekends ? 7 : 5;
   const today = todayKey();
   const cells = computed(() =>
     days.map((day): MonthCell => {
-      const items = scheduleDayItems(store.data, settings, day, { place, view });
+      const items = scheduleDayItems(store.data, settings, day, schedule);
       return {
         day,
         isToday: day === today,

@@ -126,6 +126,24 @@ test.each(['week', 'month'])('items of a %s open when they are pressed', (range)
   expect(opened).toEqual(['t-call', 'hb-run', 'ev-lunch']);
 });
 
+test.each([{ range: 'day' }, { range: 'day', shape: 'grid' }, { range: 'month' }])(
+  'the filter of the page narrows the tasks of a schedule with %o, also done ones, but not its events',
+  (config) => {
+    const at = { scheduledFor: wednesday, scheduledStart: '09:00' };
+    const done = { status: 'done', doneAt: new Date().toISOString() } as const;
+    const records = {
+      tasks: [makeTask('Mop', at), makeTask('Call Ann', at), makeTask('Call Bob', { ...at, ...done })],
+      events: [makeEvent('Lunch', wednesday, { sourceId: localCalendarId })],
+    };
+    const lens = { text: 'call' };
+    const { page: followed } = openSchedule(config, records, { lens });
+    const { page: ignored } = openSchedule({ ...config, followsPreset: false }, records, { lens });
+    for (const title of ['Call Ann', 'Call Bob', 'Lunch']) expect(followed.textContent).toContain(title);
+    expect(followed.textContent).not.toContain('Mop');
+    expect(ignored.textContent).toContain('Mop');
+  },
+);
+
 test('a month has a cell for each day, which shows three items and counts the others', () => {
   const tasks = ['A', 'B', 'C', 'D', 'E'].map((title) => taskOn(wednesday, title));
   const open = openSchedule({ range: 'month', weekends: false }, { tasks });

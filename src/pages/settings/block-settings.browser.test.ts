@@ -107,7 +107,7 @@ test('a block inside a tab has no visibility of its own, and removing it leaves 
 });
 
 test('the window closes when its block is removed elsewhere, and the page filter is offered only if there is one', () => {
-  const open = openSettings(makeBlock('text', { config: { body: 'Words' } }), { lens: { text: 'run' } });
+  const open = openSettings(makeBlock('quadrant'), { lens: { text: 'run' } });
   press('Filters');
   choose('Page filter', 'Ignores');
   expect(open.block()?.config.followsPreset).toBe(false);
@@ -147,6 +147,20 @@ test('a Feed Box keeps at least one kind of item and one source, and its limit s
   choose('Picture', 'Yes');
   expect(open.block()?.config.hide).toEqual([]);
 });
+
+test.each([
+  ['tasks', {}, true],
+  ['text', {}, false],
+  ['progress', { source: 'tasks' }, true],
+  ['progress', { source: 'manual' }, false],
+])(
+  'a block of the kind %s with %o offers to ignore the filter of the page: %s',
+  (kind, config, isOffered) => {
+    openSettings(makeBlock(kind, { config }), { lens: { text: 'paint' } });
+    if (buttonsNamed('Filters').length > 0) press('Filters');
+    expect(document.querySelector('.sw')?.textContent.includes('Page filter')).toBe(isOffered);
+  },
+);
 
 test('a block on a view can show another list, and says so if its list was deleted', () => {
   const open = openSettings(makeBlock('items', { config: { board: 'list:l-gone', slot: 'main' } }));

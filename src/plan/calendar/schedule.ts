@@ -119,16 +119,20 @@ export function scheduleEvents(
   return eventsForView(plan, day, view).filter(({ sourceId }) => !sources || sources.includes(sourceId));
 }
 
-/** The tasks planned for a day, including done ones; `place` is the page whose choice of lists applies. */
+/**
+ * The tasks planned for a day, including done ones; `place` is the page whose choice of lists applies, and `passes` its
+ * filter.
+ */
 export function scheduleTasks(
   plan: PlanDocument,
   { withTasks }: Pick<ScheduleSettings, 'withTasks'>,
   day: DayKey,
   place = 'calendar',
+  passes: (task: Task) => boolean = () => true,
 ): Task[] {
   if (!withTasks) return [];
   return (tasksByDay(plan).get(day) ?? []).filter(
-    (task) => task.status !== 'released' && !isOffCalendar(plan, task, place),
+    (task) => task.status !== 'released' && !isOffCalendar(plan, task, place) && passes(task),
   );
 }
 
@@ -151,7 +155,7 @@ export function scheduleDayItems(
   plan: PlanDocument,
   settings: ScheduleSettings,
   day: DayKey,
-  { view, place }: { view: string | undefined; place: string },
+  { view, place, passes }: { view: string | undefined; place: string; passes?: (task: Task) => boolean },
 ): ScheduleItem[] {
   const events = scheduleEvents(plan, settings, day, view).map(
     (event): ScheduleItem => ({ ...agendaEvent(plan, event), when: hoursText(event) }),
@@ -162,7 +166,9 @@ export function scheduleDayItems(
   });
   return [
     ...events,
-    ...scheduleTasks(plan, settings, day, place).map((task) => timed(agendaTask(plan, task), 'no time')),
+    ...scheduleTasks(plan, settings, day, place, passes).map((task) =>
+      timed(agendaTask(plan, task), 'no time'),
+    ),
     ...scheduleHabits(plan, settings, day).map((habit) => timed(agendaHabit(plan, habit, day), 'sometime')),
   ].sort((a, b) => compareKeys(a.at ?? '', b.at ?? ''));
 }
