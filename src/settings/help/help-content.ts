@@ -31,7 +31,8 @@ const gettingStarted: readonly HelpArticle[] = [
       - **Calendar** has your events, and the tasks that have a time.
 
       Orvane works without a network, too: what you change is kept on your device, and reaches your other devices later.
-      What you delete waits in the [Trash](#trash) for 30 days.
+      Tasks, habits, events, notes, notebooks, lists, goals, visions, pillars and dedicated zones that you delete wait in
+      the [Trash](#trash) for 30 days.
 
       On a keyboard, **A**, **D**, **N** and **C** open Orvane, Do, Notes and the Calendar, **P** opens the Planner, and
       **S** finds tasks, notes, habits, goals, lists and pages.`,
