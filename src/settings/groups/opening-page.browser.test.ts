@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { page as browserPage } from 'vitest/browser';
 import { makeList } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { choose, field } from '#kit/screen.ts';
@@ -14,9 +13,7 @@ const shown = () =>
     (menu) => menu.selectedOptions[0]?.text,
   );
 
-test('the application opens with the chosen page, and choosing Today also returns it to the sidebar', async () => {
-  // A phone has no sidebar in which pages could be hidden.
-  await browserPage.viewport(1200, 800);
+test('the application opens with the chosen page, and choosing Today also returns it to the sidebar', () => {
   const store = makeStore({ lists: [makeList('Garden'), makeList('Home')] });
   const page = openRoomPage(store, 'settings', 'general');
   expect(shown()).toEqual(['Do', 'Today']);

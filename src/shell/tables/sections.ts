@@ -1,7 +1,6 @@
 import { experimentsAllowed } from '#foundation/build-settings.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { NavTab, PlanSettings } from '#plan/document/settings-types.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
@@ -133,8 +132,6 @@ export function settingsSectionVisible(id: string, on: boolean): boolean {
     case 'plan':
     case 'spaces':
       return on;
-    case 'sidebar':
-      return !isPhoneWidth();
     case 'widgets':
       return isNativeApp();
     case 'experimental':
