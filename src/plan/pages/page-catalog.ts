@@ -100,6 +100,9 @@ const pages: Record<string, PageCatalogEntry> = {
 /** Every page by its id. */
 export const pageCatalog: ReadonlyMap<string, PageCatalogEntry> = new Map(Object.entries(pages));
 
+/** The pages that their tab always leads to, so nobody can hide them. */
+export const pagesAlwaysShown: ReadonlySet<string> = new Set(['chat', 'notes', 'notepads']);
+
 /** The built-in pages that a search finds. */
 export const searchablePages: readonly string[] = [
   'today',

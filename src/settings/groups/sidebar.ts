@@ -1,6 +1,7 @@
 import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { configSectionHead } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
+import { pagesAlwaysShown } from '#plan/pages/page-catalog.ts';
 import { looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import type { SettingsContext, SettingsGroup } from '#settings/settings-groups.ts';
 import type { SettingsPage } from '#shell/page-builders.ts';
@@ -12,7 +13,9 @@ const listedElsewhere: ReadonlySet<string> = new Set(['settings', 'views', 'cale
 
 /** The pages that can be in the sidebar, grouped by mode. */
 function pagesOfModes({ pages }: SettingsContext): { mode: string; pages: SettingsPage[] }[] {
-  const offered = pages.filter(({ id }) => !listedElsewhere.has(id) && !pagesKeptOffSidebar.has(id));
+  const isKept = (id: string) =>
+    listedElsewhere.has(id) || pagesAlwaysShown.has(id) || pagesKeptOffSidebar.has(id);
+  const offered = pages.filter(({ id }) => !isKept(id));
   return modeTable
     .map(({ id: mode, label }) => ({
       mode: label,

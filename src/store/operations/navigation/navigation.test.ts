@@ -18,6 +18,11 @@ test('a page that was hidden while empty shows once it has content, unless the p
   expect(store.isViewHidden('tags')).toBe(false);
 });
 
+test('a page to which its tab always leads is not hidden, whatever an earlier version has stored', () => {
+  const store = makeStore({ settings: { hiddenViews: ['notes', 'chat', 'week'] } });
+  expect(['notes', 'chat', 'week'].map((page) => store.isViewHidden(page))).toEqual([false, false, true]);
+});
+
 test('a page keeps the name that it was given until that is cleared', () => {
   const store = makeStore();
   store.setViewName('today', ' Now ');

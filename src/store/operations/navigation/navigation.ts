@@ -1,11 +1,13 @@
 import { earnedHiddenViews } from '#plan/navigation/empty-pages.ts';
 import { mergeNavOrder } from '#plan/navigation/nav-order.ts';
+import { pagesAlwaysShown } from '#plan/pages/page-catalog.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What pages are called, and which of them are hidden. */
 export const navigationReads = {
   isViewHidden(this: PlanStore, page: string): boolean {
-    return this.data.settings.hiddenViews?.includes(page) ?? false;
+    // An earlier version offered to hide any page.
+    return !pagesAlwaysShown.has(page) && (this.data.settings.hiddenViews?.includes(page) ?? false);
   },
 
   /** The name that the person gave a page, or else its usual one. */
