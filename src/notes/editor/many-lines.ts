@@ -7,23 +7,13 @@ import { noColour } from './tidy.ts';
 
 const fewLines = 50;
 
-/** The blocks at the top of a text that the selection reaches. */
-function selectedBlocks(text: HTMLElement): ChildNode[] {
-  const range = selectedRange(text);
-  if (!range) return [];
-  const blocks = [...text.childNodes];
-  const indexOf = (node: Node) => blocks.findIndex((block) => block.contains(node));
-  const { startContainer, startOffset, endContainer, endOffset } = range;
-  return blocks.slice(
-    startContainer === text ? startOffset : indexOf(startContainer),
-    endContainer === text ? endOffset : indexOf(endContainer) + 1,
-  );
-}
-
-/** To be called before the browser replaces the selection. Removes what lies whole within a long one. */
+/** To be called before the browser replaces the selection. Removes the lines that lie whole within a long one. */
 export function shortenSelection(text: HTMLElement): void {
-  const blocks = selectedBlocks(text);
-  if (blocks.length > fewLines) for (const block of blocks.slice(1, -1)) block.remove();
+  if (selectedRange(text)?.collapsed) return;
+  const lines = selectedLines(text);
+  const last = lines.at(-1);
+  if (!last || lines.length <= fewLines) return;
+  for (const line of lines.slice(1, -1)) if (!line.contains(last)) line.remove();
 }
 
 const textsOf = (line: HTMLElement): Text[] => piecesOf(line).filter((piece) => piece instanceof Text);

@@ -352,6 +352,18 @@ describe('many lines', () => {
     await keys('{Control>}z{/Control}');
     expect(stored()).toBe(before);
   });
+
+  test('of a list go, and what isn’t selected stays in it', async () => {
+    const inner = lines.map((line) => `<li>${line}</li>`).join('');
+    write(`<ul><li>Milk<ul>${inner}</ul></li><li>Bread</li></ul><p>Later</p>`);
+    caretIn('Milk', 2);
+    const { anchorNode: start } = getSelection() ?? {};
+    caretIn('line 118.', 5);
+    const { anchorNode: end } = getSelection() ?? {};
+    if (start && end) getSelection()?.setBaseAndExtent(start, 2, end, 5);
+    await keys('{Delete}');
+    expect(stored()).toBe('<ul><li>Mi118.<ul><li>line 119.</li></ul></li><li>Bread</li></ul><p>Later</p>');
+  });
 });
 
 describe('undo', () => {

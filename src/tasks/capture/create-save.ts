@@ -1,5 +1,6 @@
 import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { afterToasts } from '#foundation/ui/toasts.ts';
 import { addMinutesToClock } from '#plan/calendar/event-form.ts';
 import { type NamedKind, nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { thingInSpace } from '#plan/lists/spaces.ts';
@@ -33,19 +34,35 @@ function openOrTell(
   else toast(text, 'Open it', open, isThere);
 }
 
-function storeFiles({ store }: NewItem, target: AttachmentTarget, files: readonly File[]): unknown {
-  if (!files.length) return undefined;
-  return captureParts.attachFiles(store, target, files);
+/** Stores the files of a new item. Returns whether all of them are there: if not, a message says why. */
+async function storeFiles(
+  { store }: NewItem,
+  target: AttachmentTarget,
+  files: readonly File[],
+): Promise<boolean> {
+  if (!files.length) return true;
+  await captureParts.attachFiles(store, target, files);
+  const { tasks, notes } = store.data;
+  const item = target.kind === 'task' ? recordById(tasks, target.id) : recordById(notes, target.id);
+  return item?.attachments?.length === files.length;
+}
+
+/** Tells that an item was added. The reason why a file was refused can be read before that. */
+function tellAfterFiles(areStored: boolean, tell: () => void): void {
+  if (areStored) tell();
+  else afterToasts(tell);
 }
 
 const saveTask: Save = (sheet, thenOpen) => {
   const { item } = sheet;
   const { store, task, typed } = item;
   const { id } = addNewTask(item);
-  void storeFiles(item, { kind: 'task', id }, task.files);
+  const storing = storeFiles(item, { kind: 'task', id }, task.files);
   sheet.finish();
   if (!thenOpen) {
-    tellTaskAdded(store, item.options.toast, id, task.ownListId);
+    const tell = () => tellTaskAdded(store, item.options.toast, id, task.ownListId);
+    if (!task.files.length) tell();
+    else void storing.then((areStored) => tellAfterFiles(areStored, tell));
     return;
   }
   openScreen('openTaskWindow', store, id, { isNew: true });
@@ -83,14 +100,15 @@ const saveNote: Save = async (sheet, thenOpen) => {
   const { id } = added;
   sheet.settle();
   if (note.files.length) sheet.setBusy('Saving…');
+  let areStored = false;
   try {
-    await storeFiles(item, { kind: 'note', id }, note.files);
+    areStored = await storeFiles(item, { kind: 'note', id }, note.files);
   } finally {
     sheet.finish();
   }
   const open = () => openScreen('openNote', store, id);
   const text = thingInSpace(store.data, { note: added }) ? 'Note added' : 'Note added outside this space';
-  openOrTell(item, text, ['notes', id], open, thenOpen);
+  tellAfterFiles(areStored || thenOpen, () => openOrTell(item, text, ['notes', id], open, thenOpen));
 };
 
 const savePillar: Save = (sheet) => {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { changesSoFar } from '#foundation/signals.ts';
+import { removeToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeNote, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -438,6 +439,27 @@ describe('a draft', () => {
     expect(readCaptureDraft()).toBeUndefined();
   });
 
+  test('of a note includes its files, or says that they are gone with the page', () => {
+    const store = makeStore();
+    open(store, { kind: 'note' });
+    attach('receipt.pdf');
+    pressKey('Escape');
+    const offer = () => document.querySelector('.newitem-draft span')?.textContent;
+    open(store, { kind: 'note' });
+    expect([offer(), buttonsNamed('receipt.pdf ×').length]).toEqual(['From last time', 1]);
+    write('Title', 'Receipt');
+    pressKey('Escape');
+    // As on the next page.
+    const key = 'orvane.capture.draft';
+    const stored = JSON.parse(localStorage.getItem(key) ?? '');
+    localStorage.setItem(key, JSON.stringify({ ...stored, filesId: 'df-before' }));
+    for (const _ of ['first', 'again']) {
+      open(store, { kind: 'note' });
+      expect([offer(), buttonsNamed('receipt.pdf ×')]).toEqual(['From last time, without its files', []]);
+      pressKey('Escape');
+    }
+  });
+
   test('is stored while it is written, and an older draft returns after it was added', async () => {
     const store = makeStore();
     open(store);
@@ -510,19 +532,38 @@ describe('a draft', () => {
   });
 });
 
+/** Chooses a file with the button for attachments. */
+function attach(name: string): void {
+  const file = new File(['x'], name, { type: 'application/pdf' });
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (this: HTMLInputElement) {
+    Object.defineProperty(this, 'files', { value: [file] });
+    this.dispatchEvent(new Event('change'));
+  });
+  press('📎 Attach');
+}
+
+test.each(['Note', 'Task'])(
+  '%s added is only said after the reason why its file was refused',
+  async (what) => {
+    registerCaptureParts({ attachFiles: async () => showPlainToast('Too large') });
+    open(makeStore(), { kind: what === 'Note' ? 'note' : 'task' });
+    await type('Receipt');
+    attach('receipt.pdf');
+    press('Save');
+    await vi.waitFor(() => expect(isOpen()).toBe(false));
+    expect(toastText()).toBe('Too large');
+    removeToasts();
+    await vi.waitFor(() => expect(toastText()).toBe(`${what} added`), 3_000);
+  },
+);
+
 test('Nothing is added twice while attachments are being stored', async () => {
   let stored = () => {};
   registerCaptureParts({ attachFiles: () => new Promise<void>((resolve) => (stored = resolve)) });
   const store = makeStore();
   open(store, { kind: 'note' });
   await type('Receipt');
-  const file = new File(['x'], 'receipt.pdf', { type: 'application/pdf' });
-  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
-    Object.defineProperty(this, 'files', { value: [file] });
-    this.dispatchEvent(new Event('change'));
-  });
-  press('📎 Attach');
-  vi.restoreAllMocks();
+  attach('receipt.pdf');
   expect(buttonsNamed('receipt.pdf ×')).toHaveLength(1);
   press('Save');
   await type('{Enter}');

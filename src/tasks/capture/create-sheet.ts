@@ -71,9 +71,10 @@ class CreateSheet implements SavingSheet {
     'aria-label': 'Title',
   });
   readonly #chips = makeDiv('newitem-chips');
+  readonly #lastTimeWords = makeSpan('');
   readonly #lastTime = makeDiv(
     'newitem-draft',
-    makeSpan('', 'From last time'),
+    this.#lastTimeWords,
     makeButton('text-btn is-adder', () => this.#startOver(), 'Start over'),
   );
   readonly #fields = makeDiv('newitem-fields');
@@ -114,6 +115,9 @@ class CreateSheet implements SavingSheet {
     effect(this.#chips, () => this.#drawChips());
     effect(this.#lastTime, () => {
       this.#lastTime.hidden = !this.#draft.isOffered;
+      this.#lastTimeWords.textContent = this.#draft.lacksFiles
+        ? 'From last time, without its files'
+        : 'From last time';
     });
     effect(this.#fields, () => this.#drawFields());
     effect(this.#add, () => this.#drawAdd());

@@ -9,14 +9,15 @@ import {
 } from './drafts.ts';
 import { type NewItem, newItem } from './new-item.ts';
 
-/** What was typed and drawn in a Create sheet, if there is anything. */
-function draftOf({ kind, typed, note, goal, event }: NewItem): CaptureDraft | undefined {
+/** What was typed, drawn and chosen in a Create sheet, if there is anything to lose. */
+function draftOf({ kind, typed, task, note, goal, event }: NewItem): CaptureDraft | undefined {
   const { titleAt, description, html: noteHtml, text: noteText } = typed;
   const { sketch, showsSketch } = note;
   // A pillar that is created for a goal comes again by itself.
   const { waitingTitle } = goal;
   const title = waitingTitle || typed.title;
-  if (!sketch && ![title, description, noteText].some((each) => each.trim())) return undefined;
+  const hasFiles = task.files.length + note.files.length > 0;
+  if (!sketch && !hasFiles && ![title, description, noteText].some((each) => each.trim())) return undefined;
   const { place, day, start, minutes, allDay, newId } = event;
   return {
     kind: waitingTitle ? 'goal' : kind,
@@ -27,6 +28,7 @@ function draftOf({ kind, typed, note, goal, event }: NewItem): CaptureDraft | un
     description,
     ...(kind === 'event' && { time: { place, day, start, minutes, allDay }, newId }),
     ...(sketch && { sketch, showsSketch }),
+    ...(hasFiles && { files: { task: task.files, note: note.files } }),
   };
 }
 
@@ -62,12 +64,19 @@ export class DraftKeeper {
     return this.#offered.value?.title === this.#item.typed.title;
   }
 
+  /** Whether the files of what the sheet shows are gone, because the page was closed since. */
+  get lacksFiles(): boolean {
+    const { files, filesId } = this.#offered.value ?? {};
+    return filesId !== undefined && !files;
+  }
+
   #offer(draft: CaptureDraft): void {
     const { kind, title, titleAt = Date.now(), description, noteHtml: html, noteText: text } = draft;
-    const { time, newId, sketch, showsSketch = false } = draft;
+    const { time, newId, sketch, showsSketch = false, files } = draft;
     this.#item.kind = kind;
     this.#item.typed = { title, titleAt, description, html, text };
-    Object.assign(this.#item.note, { sketch, showsSketch });
+    Object.assign(this.#item.note, { sketch, showsSketch }, files && { files: files.note });
+    Object.assign(this.#item.task, files && { files: files.task });
     Object.assign(this.#item.event, time, newId && { newId });
     this.#offered.value = draft;
     this.#isStored = true;
@@ -85,6 +94,7 @@ export class DraftKeeper {
     const offered = this.#offered.value;
     const { typed, note, event, goal } = this.#empty();
     this.#earlier = draftOf(this.#item);
+    this.#item.task.files = this.#item.task.files.filter((file) => !offered?.files?.task.includes(file));
     // What the person has already chosen for the new item stays.
     Object.assign(this.#item, { typed, note, goal }, offered?.kind === 'event' && { event });
     if (this.#item.kind === offered?.kind) this.#item.kind = this.#item.options.kind;
@@ -110,7 +120,8 @@ export class DraftKeeper {
   /** Stores what was typed and drawn but not added. `isOpen` says that the person still goes on with it. */
   keep(isOpen = false): void {
     const draft = draftOf(this.#item);
-    this.#store(draft && { ...draft, isOpen });
+    const filesId = this.lacksFiles ? this.#offered.value?.filesId : undefined;
+    this.#store(draft && { ...draft, ...(filesId && { filesId }), isOpen });
   }
 
   /** Removes what was added to the plan. If that was something else than a note, an unfinished note stays. */
@@ -118,6 +129,7 @@ export class DraftKeeper {
     const { kind, typed, note } = this.#item;
     const isUnfinishedNote = kind !== 'note' && (typed.text.trim() || note.sketch);
     const draft = isUnfinishedNote ? draftOf(this.#item) : undefined;
-    this.#store(draft && { ...draft, kind: 'note', title: '', description: '', time: undefined });
+    const files = note.files.length > 0 ? { task: [], note: note.files } : undefined;
+    this.#store(draft && { ...draft, kind: 'note', title: '', description: '', time: undefined, files });
   }
 }

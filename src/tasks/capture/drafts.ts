@@ -1,6 +1,7 @@
 import { readSyncMeta } from '#cloud/sync-meta.ts';
 import { readStoredJson, removeStoredKey, writeStoredJson } from '#foundation/device-storage.ts';
 import { DraftOfTabs } from '#foundation/draft-of-tabs.ts';
+import { randomId } from '#plan/document/ids.ts';
 import type { Sketch } from '#plan/document/sketch-types.ts';
 import { normalizeSketch } from '#plan/notes/sketch/sketches.ts';
 import type { CreateKind } from '#shell/openers.ts';
@@ -11,6 +12,9 @@ const quickAddKey = 'orvane.quickadd.draft';
 
 /** The time of an unfinished event, as far as the person has chosen it or pressed it on the calendar. */
 export type DraftTime = Pick<NewEvent, 'place' | 'day' | 'start' | 'minutes' | 'allDay'>;
+
+/** The files that were chosen for a task and for a note. */
+export type DraftFiles = Readonly<Record<'task' | 'note', readonly File[]>>;
 
 /** The unfinished content of the Create sheet. */
 export interface CaptureDraft {
@@ -28,6 +32,9 @@ export interface CaptureDraft {
   /** The sketch of a note, and whether it was shown instead of the text. */
   sketch?: Sketch | undefined;
   showsSketch?: boolean;
+  /** Only there until the page is closed. Then the id of the files still tells that there were some. */
+  files?: DraftFiles | undefined;
+  filesId?: string;
   /** Whether it is still being written, in a sheet that is open. */
   isOpen?: boolean;
 }
@@ -42,7 +49,10 @@ export interface QuickAddDraft {
 /** Identifies the person whose plan is on this device. A draft is never offered to another person. */
 export const draftOwner = (): string | undefined => readSyncMeta().planId;
 
-const captureDraft = new DraftOfTabs<CaptureDraft>('orvane.capture.draft');
+const captureDraft = new DraftOfTabs<Omit<CaptureDraft, 'files'>>('orvane.capture.draft');
+
+/** The files of the stored draft, if it was written on this page. */
+let draftFiles: { id: string; files: DraftFiles } | undefined;
 
 let isClosing = false;
 
@@ -99,9 +109,10 @@ export function readCaptureDraft(): CaptureDraft | undefined {
   if (captureDraft.isWrittenElsewhere) return undefined;
   const telling = ['title', 'noteText', 'description'] as const;
   const stored = captureDraft.read() ?? {};
-  const { sketch: drawn, showsSketch, newId, titleAt } = stored;
+  const { sketch: drawn, showsSketch, newId, titleAt, filesId } = stored;
   const sketch = normalizeSketch(drawn);
-  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, sketch !== undefined);
+  const files = draftFiles && draftFiles.id === filesId ? draftFiles.files : undefined;
+  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, Boolean(sketch ?? files));
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
   return (
     draft && {
@@ -111,17 +122,24 @@ export function readCaptureDraft(): CaptureDraft | undefined {
       ...(typeof titleAt === 'number' && { titleAt }),
       ...(typeof newId === 'string' && { newId }),
       ...(sketch && { sketch, showsSketch: showsSketch === true }),
+      ...(typeof filesId === 'string' && { files, filesId }),
     }
   );
 }
 
-export function saveCaptureDraft({ isOpen, ...draft }: CaptureDraft): void {
-  const stored = { ...draft, ...(isOpen && !isClosing && { isOpen }) };
+export function saveCaptureDraft({ isOpen, files, ...draft }: CaptureDraft): void {
+  draftFiles = files && { id: randomId('df'), files };
+  const stored = {
+    ...draft,
+    ...(draftFiles && { filesId: draftFiles.id }),
+    ...(isOpen && !isClosing && { isOpen }),
+  };
   // The storage may have room for the text, but not for a large sketch.
   if (!captureDraft.write(stored)) captureDraft.write({ ...stored, sketch: undefined });
 }
 
 export function clearCaptureDraft(): void {
+  draftFiles = undefined;
   captureDraft.clear();
 }
 

@@ -102,7 +102,7 @@ export function noteFields(view: FieldsView): Child[] {
           },
         },
       },
-      attachControls(note),
+      attachControls(note, view.keepSoon),
     ),
   ];
 }

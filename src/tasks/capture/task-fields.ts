@@ -188,7 +188,7 @@ export function taskFields(view: FieldsView): Child[] {
           set: (link, on) => setTaskLink(task, line, link, on),
         },
       },
-      attachControls(task),
+      attachControls(task, view.keepSoon),
     ),
   ];
 }
