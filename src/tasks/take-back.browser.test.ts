@@ -72,7 +72,8 @@ const screens: Record<string, (store: PlanStore) => void> = {
     ),
 };
 
-// Fields for syncing and history, which a person doesn't see, and the trash, where something new goes when it is undone.
+// Fields for syncing, history and reviews, which a person doesn't see, and the trash, where something new goes when it
+// is undone.
 const unseen = new Set([
   'trash',
   'updatedAt',
@@ -82,6 +83,7 @@ const unseen = new Set([
   'tombs',
   'milestones',
   'moves',
+  'reviewedAt',
 ]);
 const isNothing = (value: unknown) =>
   value === null || value === false || (Array.isArray(value) && value.length === 0);
