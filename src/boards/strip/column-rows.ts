@@ -13,7 +13,14 @@ import { renderHabitCard } from '#tasks/habits/habit-card.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 import { groupColumnOfHabit, type Strip } from './content.ts';
-import { type Band, bindSectionOrder, type ColumnTaker, groupColumnDrop, moveHere } from './drops.ts';
+import {
+  type Band,
+  bindSectionOrder,
+  bringToBoard,
+  type ColumnTaker,
+  groupColumnDrop,
+  moveHere,
+} from './drops.ts';
 import { boardKeys } from './keys.ts';
 import { listColumnTaskRows } from './list-columns.ts';
 import { inBands } from './strip-box.ts';
@@ -93,9 +100,10 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
     accepts: ({ id }) => !isAmong(tasks, id) && (taker?.takes(id) ?? isAmong(column.tasks, id)),
     drop: ({ id }) => {
       store.batch(moveHere, () => {
-        // A list that the task comes to gives it its own pillars.
-        taker?.put(id);
+        // First, because the section may stand for another pillar than those of the list.
+        if (lane) bringToBoard(strip, id);
         store.applyMove(id, move);
+        taker?.put(id);
       });
     },
   });

@@ -51,6 +51,14 @@ export interface ColumnTaker {
   put: (taskId: string) => void;
 }
 
+/** Brings a task from elsewhere to the board. A list gives it its own pillars. */
+export function bringToBoard({ store, board: { kind, id } }: Strip, taskId: string): void {
+  const task = recordById(store.data.tasks, taskId);
+  if (!task || taskOnBoard(store.data, task, kind, id)) return;
+  if (kind === 'list') store.moveTaskToList(taskId, id);
+  else store.fileTaskUnder(taskId, kind, id);
+}
+
 /** Puts tasks into the column of a lane: on the board, in the band and in the lane. */
 export function laneTaker(
   strip: Strip,
@@ -58,19 +66,13 @@ export function laneTaker(
   band: Band | undefined,
   taskIds: () => readonly string[],
 ): ColumnTaker {
-  const { store, board } = strip;
-  const taskNow = (id: string) => recordById(store.data.tasks, id);
+  const { store } = strip;
   return {
     takes: (id) => taskIds().includes(id) || laneTakesTasks(lane),
     put: (id) => {
-      const task = taskNow(id);
-      if (!task) return;
-      if (!taskOnBoard(store.data, task, board.kind, board.id)) {
-        if (board.kind === 'list') store.moveTaskToList(id, board.id);
-        else store.fileTaskUnder(id, board.kind, board.id);
-      }
+      bringToBoard(strip, id);
       putInBand(strip, id, band);
-      const moved = taskNow(id);
+      const moved = recordById(store.data.tasks, id);
       if (moved && strip.laneOfTask(moved) !== lane.id) store.setTaskLane(id, lane.id);
     },
   };

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, isPlaceLit } from '#kit/drag.ts';
@@ -402,6 +403,31 @@ test('a task keeps its time in the same part of the day of another column', () =
   const [morning] = column('Doing').querySelectorAll('.bcol-split[aria-label="Morning"]');
   drag(row('Paint'), morning ?? main);
   expect(store.data.tasks[0]).toMatchObject({ laneId: 'doing', scheduledStart: '10:30' });
+});
+
+test('a task from another list comes to the pillar of the section, and one without a day stays without it', () => {
+  const store = makeStore({
+    lists: [makeList('Home', { pillarId: 'p-home', lanes: [lane('Ideas')] }), makeList('Work')],
+    pillars: [makePillar('Home'), makePillar('Job')],
+    tasks: [
+      makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04', scheduledStart: '08:00' }),
+      makeTask('Mop', { listId: 'l-home', pillarId: 'p-job', pillarIds: ['p-job'] }),
+      makeTask('Write', { listId: 'l-work' }),
+    ],
+  });
+  const dragged = makeDraggable(makeDiv(''), 't-write', 'task');
+  main.before(dragged);
+  const dropIn = (name: string, section: string) => {
+    const target = column(name).querySelector(`.bcol-split[aria-label="${section}"]`);
+    drag(dragged, target ?? expect.fail(section));
+  };
+  show(store, { config: { split: 'pillar' } });
+  dropIn('Ideas', 'Job');
+  expect(store.data.tasks[2]).toMatchObject({ listId: 'l-home', pillarId: 'p-job' });
+  show(store, { config: { group: 'due', split: 'time' } });
+  dropIn('No date', 'Morning');
+  expect(store.data.tasks[2]?.scheduledFor).toBeNull();
+  dragged.remove();
 });
 
 test('a task arrives in the gap of its section, also beside one that is in another section, too', () => {
