@@ -145,10 +145,13 @@ begin
     return null;
   end if;
   -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news.
-  if tg_op = 'INSERT' and new.data -> 'repeat' = 'true' then
-    select data into was from public.shared_records
-    where share_id = new.share_id and kind = 'task' and data -> 'title' = new.data -> 'title'
-      and public.next_occurrence_id(record_id) = new.record_id;
+  if tg_op = 'INSERT' and new.data -> 'repeat' = 'true' and exists (select from public.readers_of(new)) then
+    select data into was from (
+      select record_id, data from public.shared_records
+      where share_id = new.share_id and kind = 'task' and data -> 'title' = new.data -> 'title'
+      order by data ->> 'scheduledFor' desc limit 20
+    ) latest
+    where public.next_occurrence_id(record_id) = new.record_id;
     was := coalesce(was, '{}');
   end if;
 
