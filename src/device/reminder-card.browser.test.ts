@@ -1,7 +1,7 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { makeDiv } from '#foundation/ui/element.ts';
+import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -182,12 +182,16 @@ test('for a finger, that is over after half a second', async () => {
 test('cards leave the buttons at the foot of an open window free, whichever came first', async () => {
   await page.viewport(1024, 768);
   show();
-  const foot = makeDiv('');
-  foot.style.cssText = 'bottom: 0; height: 56px; position: absolute; width: 100%';
-  const box = makeDiv('', foot);
+  const save = makeButton('', () => {}, 'Save');
+  save.style.cssText = 'bottom: 12px; height: 32px; position: absolute; right: 20px';
+  const box = makeDiv(
+    '',
+    makeButton('', () => {}, 'Delete'),
+    save,
+  );
   box.style.cssText = 'height: 700px; left: 24px; position: fixed; top: 34px; width: 976px';
   const gap = () =>
-    foot.getBoundingClientRect().top -
+    save.getBoundingClientRect().top -
     (document.querySelector('.rc-card')?.getBoundingClientRect().bottom ?? 0);
   const opened = openWindow({ box, backdrop: makeDiv('', box) });
   await expect.poll(gap).toBeGreaterThan(0);

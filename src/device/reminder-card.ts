@@ -23,19 +23,26 @@ function showNewest(stack: HTMLElement): void {
   stack.scrollTop = stack.scrollHeight;
 }
 
-/** In pixels: how far the buttons at the foot of a window reach up at most. */
-const windowFootPx = 60;
-
-/** Raises the cards above the buttons at the foot of the window in front, if they would cover them. */
+/**
+ * Raises the cards above the bottom row of the window in front, if they would cover it. That is where its last button is,
+ * unless the window has scrolled that out of sight.
+ */
 function leaveFootFree(stack: HTMLElement): void {
-  const box = coveringWindow()?.box.getBoundingClientRect();
-  const isCovered = box && box.right > stack.offsetLeft && box.bottom > innerHeight - stack.scrollHeight;
-  const foot = isCovered ? Math.round(Math.max(0, innerHeight - box.bottom) + windowFootPx) : 0;
-  if (`${foot}` === (stack.dataset.foot ?? '0')) return;
-  stack.dataset.foot = `${foot}`;
-  stack.style.setProperty('--window-foot', `${foot}px`);
+  const { box } = coveringWindow() ?? {};
+  const last = [...(box?.querySelectorAll('button') ?? [])].findLast((button) => button.checkVisibility());
+  const around = box?.getBoundingClientRect() ?? new DOMRect();
+  const row = last?.getBoundingClientRect() ?? new DOMRect();
+  const { style } = stack;
+  const before = style.getPropertyValue('--window-foot');
+  style.removeProperty('--window-foot');
+  const isSeen = row.bottom <= around.bottom && row.top > innerHeight / 2;
+  const card = stack.querySelector<HTMLElement>('.rc-card');
+  const top = stack.offsetTop + (card?.offsetTop ?? 0);
+  const isCovered = isSeen && row.bottom > top && around.right > stack.offsetLeft;
+  const foot = isCovered ? `${Math.round(innerHeight - row.top)}px` : '';
+  style.setProperty('--window-foot', foot);
   // They may have come to where somebody has just closed the window.
-  pressUnderCards(stack, 0);
+  if (foot !== before) pressUnderCards(stack, 0);
 }
 
 /** The container for the unanswered cards, in the corner of the page. */
@@ -48,15 +55,21 @@ function cardStack(): HTMLElement {
   stack.addEventListener('mousedown', (event) => event.preventDefault());
   document.body.append(stack);
   const { style } = document.documentElement;
-  const sizes = new ResizeObserver(() => {
+  const place = () => {
     // Other things at the foot of the page make room for the cards.
     style.setProperty('--reminder-cards', `${stack.offsetHeight}px`);
     leaveFootFree(stack);
     showNewest(stack);
-  });
+  };
+  const sizes = new ResizeObserver(place);
+  // Some windows move while they open.
+  const placeAgain = ({ target, currentTarget }: Event) => {
+    if (target === currentTarget && stack.isConnected) place();
+  };
   const follow = () => {
     sizes.disconnect();
     const { box, backdrop } = coveringWindow() ?? {};
+    box?.addEventListener('transitionend', placeAgain);
     if (stack.isConnected) for (const element of [stack, box, backdrop]) if (element) sizes.observe(element);
   };
   follow();
