@@ -104,6 +104,30 @@ test('whoever accepts an invitation that was taken back is told so', async () =>
   expect(say.mock.calls).toEqual([['That invitation was taken back.']]);
 });
 
+test('who no longer manages a list is told that its people stay, unless they have gone', async () => {
+  await join('coowner');
+  const eve = await newSharer(standIn, 'eve');
+  const role = 'participant';
+  await ann.engine.invite(shareId, eve.visitor.email, role);
+  await eve.engine.run();
+  await eve.engine.respond(shareId, true);
+  await Promise.all([ann.engine.run(), bob.engine.run()]);
+  const memberOf = ({ engine }: Sharer, { visitor }: Sharer) =>
+    engine.membersOf(shareId).find(({ email }) => email === visitor.email) ?? expect.fail();
+  const bobs = memberOf(bob, eve);
+  await ann.engine.updateMember(memberOf(ann, bob), { role });
+
+  const refused = { status: 403 };
+  await expect(bob.engine.removeMember(bobs)).rejects.toMatchObject(refused);
+  await expect(bob.engine.updateMember(bobs, { role: 'viewer' })).rejects.toMatchObject(refused);
+  expect(memberOf(bob, eve)).toMatchObject({ role });
+  expect(bob.engine.manages(shareId)).toBe(false);
+
+  await ann.engine.removeMember(memberOf(ann, eve));
+  await bob.engine.removeMember(bobs);
+  expect(bob.engine.membersOf(shareId)).toEqual([]);
+});
+
 test('quick changes by one person are all kept, and a failed one reverts only itself', async () => {
   await join('coowner');
   const { engine } = bob;

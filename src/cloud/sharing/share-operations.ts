@@ -2,6 +2,7 @@ import { SupabaseError } from '#cloud/backend-error.ts';
 import { recordById } from '#foundation/records.ts';
 import { cutText } from '#foundation/text.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
+import { soundMembers } from '#plan/intake/share-fields.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
@@ -19,7 +20,7 @@ import { stableHash } from '#plan/sharing/stable-hash.ts';
 import { RecordOperations, sortedLanes } from './record-operations.ts';
 import { reasonOf } from './refusal-words.ts';
 import { unassignOffList, unassignOthers } from './unassign.ts';
-import { untilAnswered } from './unsent-changes.ts';
+import { holds, untilAnswered } from './unsent-changes.ts';
 
 const wantsRows = 'return=representation';
 
@@ -28,6 +29,7 @@ export const sharePath = (id: string): string => `shares?id=eq.${encodeURICompon
 export const sharePathSince = ({ id, rev }: Pick<Share, 'id' | 'rev'>): string =>
   sharePath(id) + (rev === undefined ? '' : `&rev=eq.${rev}`);
 const memberPath = (id: string): string => `share_members?id=eq.${encodeURIComponent(id)}`;
+const membersPath = (shareId: string): string => `share_members?share_id=eq.${encodeURIComponent(shareId)}`;
 
 /** How often an arrangement is tried again if somebody else changes it at the same time. */
 const mostArrangeTries = 10;
@@ -62,7 +64,7 @@ export abstract class ShareOperations extends RecordOperations {
   /** Syncs the shares with the account. Never fails. */
   abstract run(): Promise<void>;
 
-  async #rows<Row>(method: string, path: string, body: object): Promise<Row[]> {
+  async #rows<Row>(method: string, path: string, body?: object): Promise<Row[]> {
     return ((await this.sync.rest(method, path, body, wantsRows)) ?? []) as Row[];
   }
 
@@ -108,11 +110,12 @@ export abstract class ShareOperations extends RecordOperations {
         (member.status === 'left' || member.status === 'declined' || member.status === 'removed'),
     );
     const again = { status: 'invited', role, perms: {}, emailed_at: null } as const;
-    const asked = former
-      ? this.#rows<ShareMember>('PATCH', memberPath(former.id), again)
-      : this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });
-    const [row] = await asked.catch((error) => this.#findInvited(shareId, address, error));
-    const member = row ?? (former && { ...former, ...again });
+    const ask = async () => {
+      const row = former && (await this.#writeMember('PATCH', former, again));
+      if (row) return [row];
+      return this.#rows<ShareMember>('POST', 'share_members', { share_id: shareId, email: address, role });
+    };
+    const [member] = await ask().catch((error) => this.#findInvited(shareId, address, error));
     if (!member) return false;
     this.st.members = [...this.st.members.filter(({ id }) => id !== member.id), member];
     this.emit();
@@ -123,20 +126,44 @@ export abstract class ShareOperations extends RecordOperations {
 
   /** Checks whether an invitation has arrived although the request failed. If not, throws its error. */
   async #findInvited(shareId: string, address: string, error: unknown): Promise<ShareMember[]> {
-    const path = `share_members?share_id=eq.${encodeURIComponent(shareId)}&email=eq.${encodeURIComponent(address)}`;
+    const path = `${membersPath(shareId)}&email=eq.${encodeURIComponent(address)}`;
     const rows = (await this.sync.rest('GET', path).catch(() => null)) as ShareMember[] | null;
     const isThere = rows?.some(({ status }) => status === 'invited' || status === 'active');
     if (!rows || !isThere) throw error;
     return rows;
   }
 
+  /**
+   * Changes or removes a member. The account refuses this without an error, by changing nobody. Then the people who are
+   * there are read again, and it fails if the member is still there as before. Returns the member if the account has
+   * changed them.
+   */
+  async #writeMember(
+    method: 'PATCH' | 'DELETE',
+    member: ShareMember,
+    changes?: Partial<ShareMember>,
+  ): Promise<ShareMember | undefined> {
+    const { id, share_id: shareId, status } = member;
+    const [row] = await this.#rows<ShareMember>(method, memberPath(id), changes);
+    if (row) return row;
+    const people = soundMembers(await this.sync.rest('GET', membersPath(shareId)));
+    this.st.members = [...this.st.members.filter(({ share_id: of }) => of !== shareId), ...people];
+    this.emit();
+    const now = recordById(people, id);
+    const isAsBefore = now && !(changes && holds(now, changes));
+    // Who no longer manages the share is told only of those who have joined it.
+    if (isAsBefore || (!now && status !== 'active' && !this.manages(shareId))) {
+      throw new SupabaseError('This member could not be changed.', 403);
+    }
+    return undefined;
+  }
+
   /** Changes the role or the rights of a member. Fails if the account refuses. */
   async updateMember(
-    { id }: ShareMember,
+    member: ShareMember,
     changes: Partial<Pick<ShareMember, 'role' | 'perms'>>,
   ): Promise<void> {
-    await this.sync.rest('PATCH', memberPath(id), changes);
-    this.#changeMember(id, changes);
+    if (await this.#writeMember('PATCH', member, changes)) this.#changeMember(member.id, changes);
   }
 
   #changeMember(id: string, changes: Partial<ShareMember>): void {
@@ -147,9 +174,9 @@ export abstract class ShareOperations extends RecordOperations {
   }
 
   /** Removes a member from a share. Fails if the account refuses. */
-  async removeMember({ id }: ShareMember): Promise<void> {
-    await this.sync.rest('DELETE', memberPath(id));
-    this.st.members = this.st.members.filter((member) => member.id !== id);
+  async removeMember(member: ShareMember): Promise<void> {
+    await this.#writeMember('DELETE', member);
+    this.st.members = this.st.members.filter(({ id }) => id !== member.id);
     this.emit();
   }
 
