@@ -52,6 +52,8 @@ export class SyncEngine extends AccountOperations {
   onSignOut:
     | ((rest: (method: string, path: string, body?: unknown) => Promise<unknown>) => Promise<unknown>)
     | undefined;
+  /** Called when the person has signed out, here or in another tab, and their plan has left the device. */
+  onPlanLeft: (() => void) | undefined;
   /** Loads the page again when somebody else has signed in, because much of it still remembers the last person. */
   beginAnew: (() => void) | undefined;
   /**
@@ -313,6 +315,7 @@ export class SyncEngine extends AccountOperations {
     removeStoredKey(sessionKey);
     this.#seenUser = undefined;
     this.#set('signed-out');
+    if (reset) this.onPlanLeft?.();
   }
 
   /** Ends the session in the backend. The sign-out on this device doesn't depend on it. */
@@ -355,7 +358,9 @@ export class SyncEngine extends AccountOperations {
       this.#forgetAccount();
       // If the person signs out, the plan leaves the device as well, though this may only be noticed a moment after the
       // end of the session. If a session expires, the plan stays here.
-      this.sessionEnded(readSyncMeta().userId ? wereSignedOut : '');
+      const isPlanHere = readSyncMeta().userId !== null;
+      this.sessionEnded(isPlanHere ? wereSignedOut : '');
+      if (!isPlanHere) this.onPlanLeft?.();
     }
   }
 

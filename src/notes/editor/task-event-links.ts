@@ -1,3 +1,4 @@
+import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
@@ -38,6 +39,16 @@ function linkables({ data }: PlanStore): Linkable[] {
   return [...tasks, ...events];
 }
 
+/**
+ * A list or view of somebody else that has a task, if possible one where the person can mark it done. Pages of their
+ * notebooks link to such tasks.
+ */
+function shareWithTask(taskId: string): string | undefined {
+  const engine = getShareEngine();
+  const shares = engine?.incoming().filter(({ id, meta }) => !meta?.gone && engine.task(id, taskId)) ?? [];
+  return (shares.find(({ id }) => engine?.can(id, 'complete')) ?? shares[0])?.id;
+}
+
 /** Provides the tasks and events of a plan. */
 function taskEventLinks(store: PlanStore): RichLinkProvider {
   return {
@@ -55,7 +66,9 @@ function taskEventLinks(store: PlanStore): RichLinkProvider {
     },
     open: (kind, id) => {
       if (kind === 'task') {
+        const shareId = shareWithTask(id);
         if (recordById(store.data.tasks, id)) openScreen('openTaskWindow', store, id);
+        else if (shareId) openScreen('openSharedTask', shareId, id);
         else showPlainToast('That task is gone');
         return;
       }

@@ -59,6 +59,8 @@ export function renderAssignedToMe(
   });
   if (tasks.length === 0) return null;
   const left = tasks.length - limit;
+  // The Shared page only has what is assigned to the person.
+  const pageOfAll = tasks.some(({ share }) => whose(share.id) === 'all') ? 'tasks' : 'shared';
   return makeDiv(
     'assigned-list',
     buildElement(
@@ -66,6 +68,6 @@ export function renderAssignedToMe(
       null,
       tasks.slice(0, limit).map((task) => assignedRow(engine, task, go)),
     ),
-    left > 0 && makeButton('mini-btn', () => go('shared'), `${left} more`),
+    left > 0 && makeButton('mini-btn', () => go(pageOfAll), `${left} more`),
   );
 }

@@ -7,6 +7,7 @@ import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
 import { configNote } from '#foundation/ui/setting-rows.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { renderRichView } from '#notes/rich-view.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import type { RowPart } from '#plan/document/layout-types.ts';
@@ -159,8 +160,8 @@ registerFramePieces({
 });
 
 /**
- * Opens a task that a notice is about. On a page that was opened for this, the task may still be loading. Nothing happens
- * if it is no longer there, or if the person has moved on.
+ * Opens a task that a notice is about, or says that it is no longer there. On a page that was opened for this, the task
+ * may still be loading. Nothing happens if the person has moved on.
  */
 export function openSharedTask(shareId: string, taskId: string): void {
   const engine = getShareEngine();
@@ -168,7 +169,9 @@ export function openSharedTask(shareId: string, taskId: string): void {
   const open = () => {
     const isThere = engine.recordsOf(shareId).some(({ record_id: id }) => id === taskId);
     if (isThere) openSharedTaskWindow(engine, shareId, taskId);
-    return isThere;
+    const deletion = engine.deletionOf(shareId, taskId);
+    if (deletion) showPlainToast(deletion);
+    return isThere || deletion !== undefined;
   };
   if (open()) return;
   const { hash } = location;

@@ -12,6 +12,7 @@ import { isDemoHost, isDevBuild } from '#foundation/build-settings.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { ignoreStrayFiles } from '#foundation/ui/file-drops.ts';
+import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { watchSelects } from '#foundation/ui/select-buttons.ts';
 import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { watchTips } from '#foundation/ui/tooltips.ts';
@@ -168,6 +169,8 @@ export async function startApp(): Promise<void> {
     if (phone) await (await import('#device/phone/phone-registration.ts')).forgetPhone(rest);
     else await (await import('#device/web-push.ts')).unsubscribePush(rest);
   };
+  // The page that was open may be of something that the next person doesn't have.
+  sync.onPlanLeft = () => moveToHash('today');
   sync.beginAnew = () => location.reload();
   sync.onCaughtUp = () =>
     void import('#device/phone/pressed-while-closed.ts').then(
