@@ -298,6 +298,14 @@ test('a notice opens its task, also if that is still loading', async () => {
   await expect.poll(() => document.querySelector('[role="dialog"]')?.ariaLabel).toBe('Tent');
 });
 
+test('a notice about a task that has moved away says so', async () => {
+  const { engine, rest } = await openList({}, [makeRecord('s', 'Tent')]);
+  await rest('PATCH', 'shared_records?record_id=eq.r-Tent', { deleted_at: '2026-03-04T10:00:00Z' });
+  await engine.run();
+  openSharedTask('s', 'r-Tent');
+  expect(toastText()).toBe('“Tent” is no longer here.');
+});
+
 test('a window whose task was moved to another list in the meantime closes and says so', async () => {
   const { rest, find } = await openList({ perms: { edit: true } }, [
     makeRecord('s', 'Tent', { laneId: 'buy' }),
