@@ -137,15 +137,28 @@ test('a task that a member has deleted is released, and stays if the owner resto
 test('the owner is told who has deleted a task, and the series of a repeating one goes on', async () => {
   const told = vi.fn();
   ann.engine.tellDeleted = told;
+  const phone = openSharer(ann.visitor);
+  phone.engine.tellDeleted = vi.fn();
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
   const water = ann.store.addTask('Water', { listId: 'l-trip', scheduledFor: todayKey(), repeat }).id;
   const made = await share('coowner');
   // Ann is offline, and writes in the task that Bob deletes.
+  bringPlan(ann, phone);
+  await passes(phone);
   await bob.engine.deleteTask(made.id, water);
   await bob.engine.deleteTask(made.id, 't-tickets');
   ann.store.updateTask(water, { note: 'Only the ferns' });
   await passes(ann, ann, bob);
-  expect(told.mock.calls).toEqual([[bob.visitor.email.split('@')[0], [water, 't-tickets']]]);
+  // Ann may be looking at the device that hears of it later. A new one says nothing of what was deleted before.
+  const tablet = openSharer(ann.visitor);
+  tablet.engine.tellDeleted = vi.fn();
+  for (const device of [phone, tablet]) {
+    bringPlan(ann, device);
+    await passes(device, device);
+  }
+  const says = [bob.visitor.email.split('@')[0], [water, 't-tickets']];
+  for (const tell of [told, phone.engine.tellDeleted]) expect(tell).toHaveBeenCalledExactlyOnceWith(...says);
+  expect(tablet.engine.tellDeleted).not.toHaveBeenCalled();
   const days = () =>
     ann.store.data.tasks
       .filter(({ title }) => title === 'Water')

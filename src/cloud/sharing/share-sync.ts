@@ -154,7 +154,7 @@ export class ShareSync {
   /** Records that others have changed when the owner had already deleted them. */
   readonly #unread = new Set<string>();
   /** The tasks that others have deleted, by the name of who did it. The owner is still to be told. */
-  readonly #deleted = new Map<string, string[]>();
+  readonly #deleted = new Map<string, Set<string>>();
   /** What the texts that are being written are called. */
   readonly #names = new Map<string, string>();
   /** Whether something is left for the next sync. */
@@ -298,7 +298,7 @@ export class ShareSync {
     try {
       return await this.#takeRecords(share);
     } finally {
-      for (const [who, ids] of this.#deleted) this.#engine.tellDeleted?.(who, ids);
+      for (const [who, ids] of this.#deleted) this.#engine.tellDeleted?.(who, [...ids]);
       this.#deleted.clear();
     }
   }
@@ -335,6 +335,8 @@ export class ShareSync {
           next.missed = by;
           if (row.writes) this.#unread.add(id);
         }
+        // Another device may have set it aside first, but perhaps nobody was looking at that one.
+        if (deleted_at && known && known.fp !== deletedMark) this.#noteDeleted(share, row);
       }
       this.#pushed[id] = next;
       if (next.missed !== undefined) continue;
@@ -482,11 +484,17 @@ export class ShareSync {
   /** Sets aside a task that somebody else has deleted. */
   #setAside(share: Share, row: SharedRecord): void {
     const { store } = this.#engine;
-    const { record_id: id, updated_by: by } = row;
     const at = writtenAt(row);
-    const author = this.#engine.authorOf(share, by);
-    const isNew = store.asActor(author, () => store.releaseSharedTask(id, dateKeyOf(at)), at);
-    if (isNew) this.#deleted.set(author.name, [...(this.#deleted.get(author.name) ?? []), id]);
+    const author = this.#engine.authorOf(share, row.updated_by);
+    const release = () => store.releaseSharedTask(row.record_id, dateKeyOf(at));
+    if (store.asActor(author, release, at)) this.#noteDeleted(share, row);
+  }
+
+  #noteDeleted(share: Share, { record_id: id, updated_by: by }: SharedRecord): void {
+    const { store } = this.#engine;
+    if (!store.isDeletedOnShare(id)) return;
+    const { name } = this.#engine.authorOf(share, by);
+    this.#deleted.set(name, new Set(this.#deleted.get(name)).add(id));
   }
 
   /**
