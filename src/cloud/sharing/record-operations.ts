@@ -129,11 +129,19 @@ export abstract class RecordOperations extends SharesOnDevice {
     return Object.fromEntries(Object.keys(data).map((field) => [field, Reflect.get(shown, field) ?? null]));
   }
 
+  /** What the person has written last in a text of a record, if they were not allowed to. */
+  refusedText(shareId: string, recordId: string, field: 'note' | 'html'): string | undefined {
+    if (this.writes.isOpen({ share_id: shareId, record_id: recordId })) return undefined;
+    const text = this.#notTaken.get(recordPath(shareId, recordId))?.change.data?.[field];
+    return typeof text === 'string' ? text : undefined;
+  }
+
   /** Tells the person that a change can't be made, and returns false. */
   #refuse(shareId: string, recordId: string, change: SharedRecordChange): boolean {
     const over = this.#fieldsOf(shareId, recordId, change);
     const unsent = { userId: this.me, shareId, recordId, change, over };
     if (recordId) noteWritten(this, unsent, false);
+    if (hasWords(unsent)) this.#notTaken.set(recordPath(shareId, recordId), unsent);
     this.#giveBack(unsent);
     return false;
   }

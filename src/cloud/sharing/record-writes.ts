@@ -48,6 +48,11 @@ export class RecordWrites {
     });
   }
 
+  /** Whether a change of a record hasn't been answered yet. */
+  isOpen(record: RecordKey): boolean {
+    return this.#open.has(keyOf(record));
+  }
+
   /** Shows a change until `write` has finished. `write` is called after all earlier writes of the record. */
   async change<Result>(
     record: RecordKey,

@@ -10,6 +10,7 @@ import { randomId } from '#plan/document/ids.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { endOffer, offerUnsavedText } from '#shell/start/unsaved-text.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
+import { begunComments, offerBegunComment } from '#tasks/window/comment-box.ts';
 import type { ItemThread } from '#tasks/window/item-thread.ts';
 
 const tries = 3;
@@ -36,6 +37,33 @@ function writerOf({ me, myEmail }: ShareEngine): ActorRef {
     ...(myEmail && { email: myEmail }),
     name: nameIn(myEmail ?? '') || 'Me',
   };
+}
+
+/** Why the person can't write something about a shared task. */
+function whyNot(engine: ShareEngine, shareId: string, recordId: string): string {
+  const hasRight = engine.can(shareId, 'edit');
+  const failed = hasRight ? wordFailure(engine.lastError, [outOfReach]) : reasonOf(undefined);
+  return engine.deletionOf(shareId, recordId) ?? failed;
+}
+
+/**
+ * To be called after the window of a shared task has closed: offers to send the comments that were only begun there or,
+ * if that isn't possible any more, to copy them.
+ */
+export function offerUnsentComments(
+  engine: ShareEngine,
+  shareId: string,
+  recordId: string,
+  thread: ItemThread,
+): void {
+  if (thread.add && engine.task(shareId, recordId)) {
+    offerBegunComment(thread);
+    return;
+  }
+  for (const { key, text } of begunComments(thread)) {
+    keepBegun(key, '');
+    offerUnsavedText(text, undefined, whyNot(engine, shareId, recordId));
+  }
 }
 
 /**
@@ -66,12 +94,7 @@ export function sharedTaskThread(
     }
     return false;
   };
-  /** Why a comment couldn't be saved. */
-  const reason = () => {
-    const hasRight = engine.can(shareId, 'edit');
-    const failed = hasRight ? wordFailure(engine.lastError, [outOfReach]) : reasonOf(undefined);
-    return engine.deletionOf(shareId, recordId) ?? failed;
-  };
+  const reason = () => whyNot(engine, shareId, recordId);
   const change = async (id: string, changeOne: (comment: Comment) => Comment) => {
     const comment = recordById(comments(), id);
     const changed = comment && changeOne(comment);

@@ -24,7 +24,13 @@ const sharedNotes = (engine: ShareEngine, shareId: string): SharedNote[] =>
 /** One page of a shared notebook. */
 function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTMLElement {
   const { share_id, record_id: id, data } = note;
-  const latest = () => sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data;
+  // What was written here and then refused stays until the person has left the page.
+  let hasWritten = false;
+  const latest = () => {
+    const stored = sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data;
+    const refused = hasWritten ? engine.refusedText(share_id, id, 'html') : undefined;
+    return stored && refused !== undefined ? { ...stored, html: refused } : stored;
+  };
   const markup = noteHtml(data);
   const card = buildElement('article', {
     class: 'shared-page-card',
@@ -59,7 +65,10 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
         const stored = latest();
         return stored && noteDisplayTitle(stored);
       },
-      save: (html, body) => void engine.editNote(share_id, id, { html, body }),
+      save(html, body) {
+        hasWritten = true;
+        void engine.editNote(share_id, id, { html, body });
+      },
     }),
   ]);
   return card;
@@ -91,16 +100,25 @@ function pageCards(engine: ShareEngine, canEdit: boolean, notesNow: () => Shared
   return place;
 }
 
-/** The field that adds a page to a section. */
+/** The names of pages that were typed but not added yet, by share and section. */
+const begunPages = new Map<string, string>();
+
+const placeOf = (shareId: string, sectionId: string | null): string => `${shareId} ${sectionId}`;
+
+/** The field that adds a page to a section. Without the right to do that, what was begun there can still be copied. */
 function addField(engine: ShareEngine, shareId: string, sectionId: string | null): HTMLElement {
-  const field = textInput('+ Add a note');
+  const place = placeOf(shareId, sectionId);
+  const field = textInput('+ Add a note', begunPages.get(place));
   field.ariaLabel = 'Add a note';
   field.classList.add('shared-note-add');
+  field.readOnly = !engine.can(shareId, 'create');
+  field.addEventListener('input', () => begunPages.set(place, field.value));
   field.addEventListener('keydown', (event) => {
     const title = field.value.trim();
     if (event.key !== 'Enter' || event.isComposing || !title) return;
     event.preventDefault();
     field.value = '';
+    begunPages.delete(place);
     void engine.addNote(shareId, title, sectionId);
   });
   return field;
@@ -124,7 +142,8 @@ export function renderSharedNotebook(
       { 'aria-label': section?.name },
       sections.length > 1 && buildElement('h2', { class: 'shared-part' }, section?.name),
       pageCards(engine, canEdit, () => notesNow().filter((note) => sectionOf(note) === section?.id)),
-      canAdd && addField(engine, shareId, section?.id ?? null),
+      (canAdd || begunPages.get(placeOf(shareId, section?.id ?? null))) &&
+        addField(engine, shareId, section?.id ?? null),
     );
   };
   return makeDiv(

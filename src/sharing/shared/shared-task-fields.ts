@@ -25,6 +25,8 @@ interface DetailOptions {
   showsAssignee: boolean;
   /** The notes of an existing task, which others can change, too. Undefined if it was deleted. */
   noteNow?: () => string | undefined;
+  /** Whether the notes have words that the person was not allowed to write. They can still be copied. */
+  hasRefusedNote?: boolean;
   /**
    * Called when the person has changed a field, and for notes while they are being typed. `seen` has the previous
    * values, so that changes by others can be merged.
@@ -105,6 +107,8 @@ export function sharedTaskDetails(engine: ShareEngine, shareId: string, options:
     for (const field of rows.querySelectorAll<HTMLInputElement>('input, select, textarea')) {
       field.disabled = true;
     }
+    notes.readOnly = options.hasRefusedNote ?? false;
+    notes.disabled = !notes.readOnly;
   }
   return rows;
 }

@@ -9,10 +9,9 @@ import { configNote } from '#foundation/ui/setting-rows.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import type { SharedTaskData } from '#plan/sharing/shared-data.ts';
 import { noteRefusals, showWhatHolds } from '#sharing/people/refusals.ts';
-import { offerBegunComment } from '#tasks/window/comment-box.ts';
 import { renderThreadTabs } from '#tasks/window/item-tabs.ts';
 import { deletionLine } from './deletion-line.ts';
-import { sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
+import { offerUnsentComments, sharedMentionNames, sharedTaskThread } from './shared-comments.ts';
 import { sharedTaskDetails } from './shared-task-fields.ts';
 
 interface SharedTaskSheet {
@@ -67,10 +66,13 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
   if (!task) return;
   // If somebody deletes the task, the window goes on with this.
   let last = task.data;
+  // What was written here and then refused stays in its field, so that the person can copy it.
+  let hasWritten = false;
+  const refusedNote = () => (hasWritten ? engine.refusedText(shareId, recordId, 'note') : undefined);
   const dataNow = () => {
     noteRefusals();
     last = computed(() => find()?.data) ?? last;
-    return last;
+    return { ...last, note: refusedNote() ?? last.note };
   };
 
   /** Shows the task as it is if a change was refused, or closes the window if the task is gone. */
@@ -79,11 +81,15 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     if (find()) showWhatHolds();
     else close();
   };
-  /** Stores what was typed. If the task was deleted, the window stays, so that the person can finish writing. */
+  /**
+   * Stores what was typed. If the task was deleted, or the person may not write there any more, the window stays, so that
+   * they can finish writing.
+   */
   const write = async (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
+    if (texts.note !== undefined) hasWritten = true;
     if (await engine.editTask(shareId, recordId, texts, seen)) return;
-    if (find()) showWhatHolds();
-    else last = { ...last, ...texts };
+    if (!find()) last = { ...last, ...texts };
+    else if (texts.note === undefined) showWhatHolds();
   };
   const done = smallCheckbox(false, 'Done');
   effect(done, () => {
@@ -110,7 +116,8 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
       data: dataNow(),
       readOnly: !canEdit(),
       showsAssignee: true,
-      noteNow: () => find()?.data.note,
+      noteNow: () => (find() ? (refusedNote() ?? find()?.data.note) : undefined),
+      hasRefusedNote: refusedNote() !== undefined,
       set: (changes, seen) => {
         if (changes.note !== undefined) void write(changes, seen);
         else void follow(engine.editTask(shareId, recordId, changes, seen));
@@ -147,11 +154,20 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
   effect(foot, () => {
     foot.hidden = !engine.can(shareId, 'delete');
   });
+  let could = canEdit();
+  const endFollowing = engine.onChange(() => {
+    const note = canEdit() && !could ? refusedNote() : undefined;
+    could = canEdit();
+    if (note !== undefined) void write({ note });
+  });
   const close = openSharedTaskSheet({
     label: task.data.title,
     head: [done, name],
     body: [deletionLine(engine, shareId, recordId), tabs, hint, foot],
     ...(canEdit() && { focus: name }),
-    onClose: () => find() && offerBegunComment(thread()),
+    onClose() {
+      endFollowing();
+      offerUnsentComments(engine, shareId, recordId, thread());
+    },
   });
 }

@@ -65,19 +65,22 @@ function mentionPicker(field: HTMLTextAreaElement, names: readonly string[]) {
 /** Names a sent comment whose text is being changed, so that the new text is kept like that of a new comment. */
 export const changeOf = (commentId: string): string => `change:${commentId}`;
 
-/**
- * To be called after the window of an item has closed: offers to send the comments that were only written or changed
- * there.
- */
-export function offerBegunComment({ key = '', comments, isThere, add, edit }: ItemThread): void {
+/** The comments on an item that were only written or changed, each with the key under which it is kept. */
+export function begunComments({ key = '', comments, add, edit }: ItemThread) {
   const changes = liveComments(comments).map(({ id, text }) => ({
     key: changeOf(id),
     sent: text,
     send: (changed: string) => edit?.(id, changed),
   }));
-  const begun = [{ key, sent: '', send: add }, ...changes]
+  return [{ key, sent: '', send: add }, ...changes]
     .map((each) => ({ ...each, text: begunComment(each.key).trim() }))
     .filter(({ text, sent }) => text && text !== sent);
+}
+
+/** To be called after the window of an item has closed: offers to send the comments that were only begun there. */
+export function offerBegunComment(thread: ItemThread): void {
+  const { isThere, add } = thread;
+  const begun = begunComments(thread);
   if (!begun.length || !add) return;
   const sendAll = () => {
     for (const { key, text, send } of begun) {
@@ -88,7 +91,7 @@ export function offerBegunComment({ key = '', comments, isThere, add, edit }: It
   actionToast('Your comment isn’t sent yet.', 'Send', sendAll, isThere);
 }
 
-/** The field for writing a comment. */
+/** The field for writing a comment. If that isn't possible any more, what was begun there can still be copied. */
 export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDivElement {
   const { key = '' } = thread;
   const keep = storingShown(keepBegun);
@@ -97,6 +100,7 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     rows: 2,
     placeholder: 'Comment · @ to mention',
     'aria-label': 'Comment',
+    readOnly: !thread.add,
     value: begunComment(key),
     onInput: () => {
       if (key) keep(key, field.value);
@@ -123,6 +127,6 @@ export function commentBox(thread: ItemThread, names: readonly string[]): HTMLDi
     'th-compose',
     field,
     picker.list,
-    makeDiv('th-acts', addButton(field, send, 'Comment', 'mini-btn is-main')),
+    thread.add && makeDiv('th-acts', addButton(field, send, 'Comment', 'mini-btn is-main')),
   );
 }

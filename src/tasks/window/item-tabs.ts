@@ -109,7 +109,7 @@ function commentList(thread: ItemThread, { names = [] }: ThreadTabsOptions): HTM
         comments.map((comment) => commentItem(thread, comment)),
       )
     : makeDiv('th-none', 'No comments yet.');
-  return thread.add ? [list, commentBox(thread, names)] : [list];
+  return thread.add || begunComment(thread.key ?? '') ? [list, commentBox(thread, names)] : [list];
 }
 
 function historyList({ history }: ItemThread): HTMLElement {
