@@ -46,7 +46,7 @@ function labelOf({ added, change: { data = {}, deletedAt } }: UnsentChange): str
   if (data.status === 'done') return 'Marked done';
   if ('laneId' in data) return 'Moved';
   if (data.status) return 'Marked not done';
-  if (data.comments) return 'Wrote a comment';
+  if (data.comments) return 'Changed a comment';
   if ('title' in data) return 'Renamed';
   return 'note' in data ? 'Changed the description' : 'Changed the task';
 }

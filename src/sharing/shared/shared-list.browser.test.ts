@@ -17,11 +17,16 @@ import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { shellToast } from '#shell/toast.ts';
 import { addUndoSource, undoNewest } from '#shell/undo.ts';
+import { keepBegun } from '#store/comment-drafts.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
 
 registerPages({ shared: renderSharedPage });
 
-beforeEach(() => browser.viewport(1100, 900));
+beforeEach(() => {
+  removeToasts();
+  keepBegun('shared:s:r-Tent', '');
+  return browser.viewport(1100, 900);
+});
 
 const lanes = [
   { id: 'buy', name: 'To buy', order: 0 },
@@ -354,6 +359,54 @@ test('who writes in a task that somebody deletes can finish there, and gets back
   await others(null);
   await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two seats left' });
   expect(field('Notes').value).toBe('Two seats left');
+});
+
+test('who may no longer write keeps every word in its place, and it is saved once they may again', async () => {
+  const { engine, rest, find } = await openList({ perms: { edit: true } }, [
+    makeRecord('s', 'Tent', { laneId: 'buy' }),
+  ]);
+  const allow = async (edit: boolean) => {
+    await rest('PATCH', 'share_members', { perms: { edit } });
+    await engine.run();
+  };
+  press('Tent');
+  press('Details');
+  await userEvent.click(field('Notes'));
+  await userEvent.keyboard('Two');
+  await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two' });
+  // The account knows it first.
+  const answer = rest.getMockImplementation();
+  rest.mockImplementation(async (method, path, body) => {
+    if (path.startsWith('shared_records') && method === 'PATCH') throw new SupabaseError('refused', 403);
+    return answer?.(method, path, body);
+  });
+  const refused = vi.fn();
+  engine.onRefused = ({ change }) => refused(change.data?.note);
+  await userEvent.keyboard(' seats');
+  await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith('Two seats'));
+  await allow(false);
+  await userEvent.keyboard(' left');
+  await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith('Two seats left'));
+  field('Notes').blur();
+  await expect.poll(() => field('Notes').readOnly).toBe(true);
+  expect([field('Notes').value, find('Tent')]).toMatchObject(['Two seats left', { note: 'Two' }]);
+  if (answer) rest.mockImplementation(answer);
+  await allow(true);
+  await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two seats left' });
+});
+
+test('a comment that somebody has begun when they lose the right to send it can still be copied', async () => {
+  const { engine, rest } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent')]);
+  press('Tent');
+  press('Comments');
+  write('Comment', 'Which one?').blur();
+  await rest('PATCH', 'share_members', { perms: { edit: false } });
+  await engine.run();
+  await expect.poll(() => field('Comment').readOnly).toBe(true);
+  expect([field('Comment').value, buttonsNamed('Comment')]).toEqual(['Which one?', []]);
+  press('Close');
+  await expect.poll(toastText).toMatch(/Not saved: “Which one\?”\s*You can’t do that here any more\./);
+  press('Drop');
 });
 
 test('a task is moved by keys as far as the person has the rights, past columns that nobody can fill', async () => {

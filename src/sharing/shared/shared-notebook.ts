@@ -24,10 +24,13 @@ const sharedNotes = (engine: ShareEngine, shareId: string): SharedNote[] =>
 /** One page of a shared notebook. */
 function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTMLElement {
   const { share_id, record_id: id, data } = note;
+  const find = () => sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data;
   // What was written here and then refused stays until the person has left the page.
   let hasWritten = false;
   const latest = () => {
-    const stored = sharedNotes(engine, share_id).find((each) => each.record_id === id)?.data;
+    const stored = find();
+    // If the page is restored, the editor itself puts these words back.
+    hasWritten &&= stored !== undefined;
     const refused = hasWritten ? engine.refusedText(share_id, id, 'html') : undefined;
     return stored && refused !== undefined ? { ...stored, html: refused } : stored;
   };
@@ -66,7 +69,7 @@ function noteCard(engine: ShareEngine, note: SharedNote, canEdit: boolean): HTML
         return stored && noteDisplayTitle(stored);
       },
       save(html, body) {
-        hasWritten = true;
+        hasWritten = find() !== undefined;
         void engine.editNote(share_id, id, { html, body });
       },
     }),

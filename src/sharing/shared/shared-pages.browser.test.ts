@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { drag } from '#kit/drag.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -107,6 +107,34 @@ test('if two people write on the same page, the texts of both are kept, without 
   await expect.poll(pages).toEqual(['Pancakes']);
   expect(document.querySelector('.shared-page-card')?.textContent).toContain('ben has deleted “Pancakes”.');
   expect(document.activeElement).toBe(text);
+});
+
+test('who may no longer write in a notebook keeps what they have written and begun there', async () => {
+  const { engine } = await openShare(
+    { board_kind: 'notebook' },
+    [makeRecord('s', 'Pancakes', { body: '', html: '<p>Flour</p>' })],
+    { perms: { edit: true } },
+  );
+  const refused = vi.fn();
+  engine.onRefused = ({ change }) => refused(change.data?.body);
+  write('Add a note', 'Waffles').blur();
+  const text = document.querySelector<HTMLElement>('[contenteditable="true"]');
+  text?.focus();
+  getSelection()?.selectAllChildren(text as HTMLElement);
+  getSelection()?.collapseToEnd();
+  await engine.sync.rest('PATCH', 'share_members', { role: 'viewer', perms: {} });
+  await engine.run();
+  for (const [words, all] of [
+    [', eggs', 'Flour, eggs'],
+    [' and salt', 'Flour, eggs and salt'],
+  ]) {
+    document.execCommand('insertText', false, words);
+    await vi.waitFor(() => expect(refused).toHaveBeenLastCalledWith(all));
+    expect(text?.textContent).toBe(all);
+  }
+  text?.blur();
+  await expect.poll(() => field('Add a note').readOnly).toBe(true);
+  expect(field('Add a note').value).toBe('Waffles');
 });
 
 /** A board on a shared view. Its columns are named by their ids. */

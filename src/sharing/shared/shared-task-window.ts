@@ -86,7 +86,7 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
    * they can finish writing.
    */
   const write = async (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
-    if (texts.note !== undefined) hasWritten = true;
+    if (texts.note !== undefined) hasWritten = find() !== undefined;
     if (await engine.editTask(shareId, recordId, texts, seen)) return;
     if (!find()) last = { ...last, ...texts };
     else if (texts.note === undefined) showWhatHolds();
@@ -116,7 +116,12 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
       data: dataNow(),
       readOnly: !canEdit(),
       showsAssignee: true,
-      noteNow: () => (find() ? (refusedNote() ?? find()?.data.note) : undefined),
+      noteNow() {
+        const stored = find()?.data.note;
+        // If the task is restored, the field itself puts these words back.
+        if (stored === undefined) hasWritten = false;
+        return stored === undefined ? undefined : (refusedNote() ?? stored);
+      },
       hasRefusedNote: refusedNote() !== undefined,
       set: (changes, seen) => {
         if (changes.note !== undefined) void write(changes, seen);
