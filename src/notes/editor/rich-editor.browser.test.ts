@@ -353,6 +353,13 @@ describe('many lines', () => {
     expect(stored()).toBe(before);
   });
 
+  test('stay when the browser changes only their direction', async () => {
+    selectMost();
+    const inputType = 'formatSetBlockTextDirection';
+    body().dispatchEvent(new InputEvent('beforeinput', { inputType, bubbles: true }));
+    expect(body().childElementCount).toBe(120);
+  });
+
   test('of a list go, and what isn’t selected stays in it', async () => {
     const inner = lines.map((line) => `<li>${line}</li>`).join('');
     write(`<ul><li>Milk<ul>${inner}</ul></li><li>Bread</li></ul><p>Later</p>`);

@@ -568,8 +568,11 @@ export class WrittenText implements DraftText {
       event.preventDefault();
       work();
     } else {
-      this.history.before(kindOfInput(event.inputType), () => this.#moment());
-      if (!event.isComposing) shortenSelection(this.body);
+      const kind = kindOfInput(event.inputType);
+      this.history.before(kind, () => this.#moment());
+      // Other inputs can keep the selected words, for example those that change a format.
+      const replaces = kind === 'typing' || kind === 'deleting' || event.inputType === 'insertParagraph';
+      if (replaces && !event.isComposing) shortenSelection(this.body);
     }
   }
 
