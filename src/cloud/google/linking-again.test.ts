@@ -44,6 +44,9 @@ async function unlinked(): Promise<PlanStore> {
 const idOf = ({ data }: PlanStore, title: string) =>
   data.tasks.find((task) => task.title === title)?.id ?? '';
 
+const undo = (store: PlanStore) => store.undo();
+const restore = (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '');
+
 test.each<[string, (store: PlanStore) => unknown, string[]]>([
   ['was unlinked', () => {}, ['Beans', 'Rice']],
   ['was emptied', (store) => store.deleteTask(idOf(store, 'Beans')), ['Rice']],
@@ -112,19 +115,48 @@ test.each([
   },
 );
 
-test('a task that was made here and sent to Google isn’t doubled either when it was renamed or moved away', async () => {
-  const store = makeStore({ lists: structuredClone(lists) });
-  google = new GoogleList();
-  for (const title of ['Tea', 'Milk', 'Salt']) store.addTask(title, { listId: errands });
-  await link(store, errands);
-  await link(store, errands, null);
-  pass();
-  store.updateTask(idOf(store, 'Tea'), { title: 'Green tea' });
-  store.moveTaskToList(idOf(store, 'Milk'), home);
-  await link(store, errands);
-  expect([on(store, errands), on(store, home)]).toEqual([['Green tea', 'Salt'], ['Milk']]);
-  expect(there()).toEqual(['Green tea', 'Milk', 'Salt']);
-});
+test.each<[string, (store: PlanStore) => Promise<unknown>]>([
+  ['was unlinked', (store) => link(store, errands, null)],
+  [
+    'was linked to another Google list',
+    async (store) => {
+      const first = google;
+      google = new GoogleList();
+      // Its tasks have other ids than those of the first list.
+      for (const title of ['One', 'Two', 'Three']) google.delete(google.write(undefined, { title }).id);
+      await link(store, errands, 'O');
+      google = first;
+      await link(store, errands, null);
+    },
+  ],
+  [
+    'was deleted, and restored after another one had been linked',
+    async (store) => {
+      store.deleteList(errands);
+      await link(store, shopping);
+      restore(store);
+      await link(store, shopping, null);
+    },
+  ],
+])(
+  'a task that was made here isn’t doubled when it was renamed or moved away after its list %s',
+  async (_, change) => {
+    const store = makeStore({ lists: structuredClone(lists) });
+    google = new GoogleList();
+    for (const title of ['Tea', 'Milk', 'Salt']) store.addTask(title, { listId: errands });
+    await link(store, errands);
+    pass();
+    await change(store);
+    pass();
+    const own = (title: string) =>
+      store.data.tasks.find((task) => task.title === title && task.listId === errands)?.id ?? '';
+    store.updateTask(own('Tea'), { title: 'Green tea' });
+    store.moveTaskToList(own('Milk'), home);
+    await link(store, errands);
+    expect([on(store, errands), on(store, home)]).toEqual([['Green tea', 'Salt'], ['Milk']]);
+    expect(there()).toEqual(['Green tea', 'Milk', 'Salt']);
+  },
+);
 
 test('what was deleted or moved before the list was linked again stays so at later syncs', async () => {
   const store = await unlinked();
@@ -163,8 +195,6 @@ test('tasks find their Google tasks again, and what was changed since on either 
   expect(store.data.tasks).toHaveLength(4);
 });
 
-const undo = (store: PlanStore) => store.undo();
-const restore = (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '');
 test.each<[string, string, (store: PlanStore) => unknown, typeof link]>([
   ['undone', 'was linked meanwhile', undo, link],
   ['restored', 'was linked meanwhile', restore, link],

@@ -2,6 +2,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
+import { uniqueIds } from '#plan/links/record-links.ts';
 
 const queueLimit = 1000;
 
@@ -32,4 +33,12 @@ export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskG
 /** Unlinks a task from the Google task that mirrors it. */
 export function forgetGoogleTask(task: Task): void {
   for (const field of googleTaskFields) delete task[field];
+}
+
+/** Unlinks a task from its Google task, but lets it find that one again when its list is linked again. */
+export function leaveGoogleTask(task: Task): void {
+  const { gtaskId, gtaskWas = [] } = task;
+  const was = uniqueIds([...gtaskWas, gtaskId]);
+  forgetGoogleTask(task);
+  if (was.length > 0) task.gtaskWas = was;
 }

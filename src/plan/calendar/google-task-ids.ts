@@ -34,8 +34,8 @@ export function tasksMadeFor(
 const tasksOnceLinked = derivedGroups(
   'tasks',
   () =>
-    ({ gtaskWas }) =>
-      gtaskWas ? [gtaskWas] : [],
+    ({ gtaskWas = [] }) =>
+      gtaskWas,
 );
 
 /** The tasks that were made for a Google task, or that it mirrored until their list was unlinked. */

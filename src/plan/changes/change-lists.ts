@@ -1,10 +1,12 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { copyOf } from '#foundation/plain-values.ts';
+import { leaveGoogleTask } from '#plan/calendar/google-removals.ts';
 import type { ChangeEntry, ElementKey } from '#plan/document/change-types.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
 import { changesOfList, identityOf, keepsOrder } from './record-changes.ts';
 
@@ -416,7 +418,7 @@ function dropTakenLink(
         each.id !== own && each.gtaskListId === googleListId && (each.gtaskLinkedAt ?? '') > removedAt,
     );
   if (gtaskId && (linked.has(gtaskId) || isTaken(gtaskList, listId))) {
-    for (const field of googleTaskFields) delete restored[field];
+    leaveGoogleTask(restored as unknown as Task);
   }
   if (gtaskListId && isTaken(gtaskListId, id)) {
     for (const field of gtaskBoardFields) delete restored[field];

@@ -177,8 +177,8 @@ export interface Task {
   sharedTexts?: Record<string, SharedText[]>;
   /** The Google task that mirrors this one, and the Google list that it is in. */
   gtaskId?: string | null;
-  /** The Google task that mirrored this one until its list was unlinked. */
-  gtaskWas?: string;
+  /** The Google tasks that mirrored this one until its list was unlinked. */
+  gtaskWas?: string[];
   gtaskList?: string | null;
   /** When the Google task was last changed at Google, as far as this is known here. */
   gtaskSeen?: string | null;

@@ -103,9 +103,9 @@ export const task = record<Task>(
     order: number,
   },
   {
-    ...all(listOf(text), 'pillarIds', 'tags'),
+    ...all(listOf(text), 'pillarIds', 'tags', 'gtaskWas'),
     links: listOf(link),
-    ...all(text, 'noteId', 'seriesId', 'spawnedFrom', 'zoneId', 'gtaskWas'),
+    ...all(text, 'noteId', 'seriesId', 'spawnedFrom', 'zoneId'),
     ...all(moment, 'updatedAt', 'starredAt'),
     fieldAt: mapOf(moment),
     dayStart: record<NonNullable<Task['dayStart']>>(all(orNull(clock), 'start', 'usual'), {}),

@@ -1,6 +1,6 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
-import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
+import { forgetGoogleTask, goneInGoogle, leaveGoogleTask } from '#plan/calendar/google-removals.ts';
 import { relinkedBase, tasksMadeFor, tasksOfGoogleTask } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleBoard,
@@ -78,12 +78,7 @@ export const googleTaskOperations = {
       const record = this.edit(found);
       Object.assign(record, { gtaskListId: listId, gtaskSyncedAt: null });
       record[listId ? 'gtaskLinkedAt' : 'gtaskUnlinkedAt'] = now;
-      for (const task of tasks) {
-        const own = this.edit(task);
-        const was = own.gtaskId ?? own.gtaskWas;
-        forgetGoogleTask(own);
-        if (was) own.gtaskWas = was;
-      }
+      for (const task of tasks) leaveGoogleTask(this.edit(task));
     });
   },
 
