@@ -56,6 +56,18 @@ test.each<[string, Edit, Edit, unknown[][]]>([
     [['board', 'House', 1]],
   ],
   [
+    'a task that one has deleted before somebody else did so on a shared list',
+    deleteDoor,
+    (store) => store.releaseSharedTask('t-paint-the-door'),
+    [door],
+  ],
+  [
+    'a task that one has deleted after somebody else did so on a shared list',
+    (store) => store.releaseSharedTask('t-paint-the-door'),
+    deleteDoor,
+    [door],
+  ],
+  [
     'a habit that was renamed, but has lost its marks',
     (store) => store.deleteHabit('hb-run'),
     (store) => store.updateHabit('hb-run', { label: 'Run far' }),
@@ -66,7 +78,8 @@ test.each<[string, Edit, Edit, unknown[][]]>([
   expect(listed(store)).toEqual(expected);
   for (const { id } of listedTrash(store.data)) store.restoreFromTrash(id);
   expect(listed(store)).toEqual([]);
-  expect([store.data.tasks.length, store.data.habits.length, store.entries.length]).toEqual([2, 1, 1]);
+  const open = store.data.tasks.filter(({ status }) => status === 'open');
+  expect([open.length, store.data.habits.length, store.entries.length]).toEqual([2, 1, 1]);
 });
 
 test('a task that two devices have deleted comes back as it was last, and goes for good from both entries', async () => {
@@ -89,7 +102,7 @@ test('a task that two devices have deleted comes back as it was last, and goes f
   }
 });
 
-test('a task that somebody else has deleted on a shared list is in the trash, though it stays in the plan', () => {
+test('a task that somebody else has deleted on a shared list is in the trash, though it stays in the plan', async () => {
   const store = makeStore({ tasks: [makeTask('Pack'), makeTask('Book')] });
   const stays = () => store.data.tasks.map(({ id, status }) => [id, status]);
   for (const id of ['t-pack', 't-book']) store.releaseSharedTask(id);
@@ -106,6 +119,11 @@ test('a task that somebody else has deleted on a shared list is in the trash, th
     ],
   ]);
   store.deleteFromTrash('t-book');
+  store.releaseSharedTask('t-pack');
+  store.deleteTask('t-pack');
+  await Promise.resolve();
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
+  expect([listed(store), stays()]).toEqual([[], [['t-pack', 'open']]]);
   store.releaseSharedTask('t-pack');
   store.emptyTrash();
   expect([listed(store), stays()]).toEqual([[], []]);

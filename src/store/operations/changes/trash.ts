@@ -187,10 +187,13 @@ export const trashOperations = {
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
     const restored = new Set(changes);
     const removals = removalsIn(this.data, changes);
-    const setAside = changes.filter(isRemoval).filter((removal) => this.isDeletedOnShare(removal.id));
+    const isSetAside = ({ id: taskId }: Removal) => this.isDeletedOnShare(taskId);
+    const setAside = changes.filter(isRemoval).filter(isSetAside);
     const latest = withLatestRecords(this.trash, structuredClone(changes));
     applyChanges(this.data, changesThatRestore(this.data, latest));
-    for (const task of setAside) this.returnSharedTask(task.id);
+    // With other things, a task comes back as it was: set aside, if somebody else had deleted it before.
+    const tasks = removals.every(isSetAside) ? [...setAside, ...removals] : setAside;
+    for (const task of tasks) this.returnSharedTask(task.id);
     releaseLostDays(this.data, removals);
     makeSound(this.data);
     findHomes(this.data);
