@@ -14,7 +14,7 @@ import { boardItemCount } from '#plan/lists/board-reads.ts';
 import { allTasksBadgeCount } from '#plan/navigation/task-badge.ts';
 import { planReminders } from '#plan/reminders/reminder-rules.ts';
 import { findTwinTasks } from '#plan/tasks/duplicate-tasks.ts';
-import { tasksByDay } from '#plan/tasks/task-queries.ts';
+import { openTasks, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { PlanStore } from './plan-store.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 60;
@@ -39,6 +39,7 @@ const idsOf = (records: readonly { id: string }[] = []) => records.map(({ id }) 
 
 /** Cached answers about tasks, lists, goals and habits that the whole application uses, by ids. */
 const toldOf = (plan: PlanDocument) => ({
+  open: idsOf(openTasks(plan)),
   days: [null, ...weekDates('2026-03-02')].map((day) => idsOf(tasksByDay(plan).get(day))),
   lists: plan.lists.map((list) => boardItemCount(plan, list)),
   goals: plan.goals.map((goal) => [boardItemCount(plan, goal), ...idsOf(goalOpenTasks(plan, goal))]),

@@ -3,7 +3,7 @@ import { addDays, dateKeyOf, daysBetween, todayKey, weekDates } from '#foundatio
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { computed } from '#foundation/signals.ts';
-import { derived, derivedGroups } from '#plan/document/derived.ts';
+import { derivedGroups } from '#plan/document/derived.ts';
 import { defaultStages } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Stage, Task } from '#plan/document/task-types.ts';
@@ -102,14 +102,14 @@ export function shownInPlaces(plan: PlanDocument, ...places: readonly string[]):
   };
 }
 
-const openTasksOf = derived((plan, place: string): readonly Task[] => {
+const openTasksIn = derivedGroups('tasks', (plan, place: string) => {
   const isShown = shownInPlaces(plan, place);
-  return plan.tasks.filter((task) => task.status === 'open' && isShown(task));
+  return (task) => (task.status === 'open' && isShown(task) ? [true] : []);
 });
 
 /** The open tasks that a place shows. */
 export function openTasks(plan: PlanDocument, place = 'tasks'): readonly Task[] {
-  return openTasksOf(plan, place);
+  return openTasksIn(plan, place).get(true) ?? [];
 }
 
 /** Those of some tasks that are open now, as they are now, for a press on a button that was drawn before. */
