@@ -12,9 +12,7 @@ export interface ArrangeSnapshot {
   readonly store: PlanStore;
   /** A copy of the layout from the start of arranging. */
   readonly layout: Dashboard;
-  /** Whether phones showed its rows as tabs. */
-  readonly rowsAsTabs: boolean;
-  /** What block settings have changed outside the layout, such as the shape of a list. */
+  /** What was changed with it, but is stored elsewhere, such as the shape of a list. */
   readonly beside: Map<string, { isStill: () => boolean; takeBack: () => void }>;
 }
 
@@ -43,7 +41,7 @@ export function stopArranging(): void {
 onLeavePage(stopArranging);
 
 /**
- * Changes a setting of a block that is stored outside the layout. While the page is being arranged, Discard takes that
+ * Changes a setting of a page or block that is stored outside the layout. While the page is being arranged, Discard takes that
  * back, unless the setting has been changed elsewhere since.
  */
 export function changeBesideLayout<Value>(

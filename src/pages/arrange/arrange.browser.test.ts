@@ -250,6 +250,8 @@ test('arranging for the phone sets which blocks it shows, and under which names'
   ]);
   choose('Rows as tabs', 'No');
   expect(open.store.data.settings.rowsStacked).toEqual(['view']);
+  press('Discard');
+  expect(open.store.data.settings.rowsStacked).toEqual([]);
 });
 
 test('when a block changes meanwhile, the preview of the phone shows it as a phone does', () => {
