@@ -3,11 +3,14 @@ import { withLock } from '#cloud/named-locks.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
+import { isRemoval } from '#plan/changes/trash.ts';
+import type { TrashEntry } from '#plan/document/change-types.ts';
 import { soundMembers, soundShares } from '#plan/intake/share-fields.ts';
 import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
+  type Share,
   type ShareState,
   shareNameLimit,
 } from '#plan/sharing/share-state.ts';
@@ -42,6 +45,13 @@ export class ShareEngine extends ShareOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether another sync is needed after the current one. */
   #again = false;
+  /** The trash when it was last looked at, with the ids of what was in it. */
+  #trash: readonly TrashEntry[] = [];
+  #inTrash: ReadonlySet<string> = new Set();
+  /** The ids of what has been in the trash since the application was started, and wasn't restored. */
+  readonly #trashed = new Set<string>();
+  /** The shares whose object was already gone when the application was started. Nobody can undo that here. */
+  #goneBefore: ReadonlySet<string> = new Set();
 
   /** Creates the engine with what is stored on the device. */
   static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
@@ -59,6 +69,7 @@ export class ShareEngine extends ShareOperations {
       // After somebody has signed in, nothing is known of what they share.
       const isOfAnother = this.me !== this.st.userId;
       if (isOfAnother || this.owned().length > 0) this.schedule();
+      if (this.owned().length > 0) this.#lookIntoTrash();
     });
     addEventListener('focus', run);
     addEventListener('online', run);
@@ -199,9 +210,26 @@ export class ShareEngine extends ShareOperations {
     await this.sync.run();
     // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
+    if (!this.planReady) {
+      this.#goneBefore = new Set(this.owned().flatMap(({ id, meta }) => (meta?.gone ? id : [])));
+    }
     this.planReady = true;
+    this.#lookIntoTrash();
     unassignGone(this);
     for (const { id } of this.owned()) await this.#syncShare(ask, id);
+  }
+
+  #lookIntoTrash(): void {
+    const { trash } = this.store;
+    if (trash === this.#trash) return;
+    this.#trash = trash;
+    this.#inTrash = new Set(trash.flatMap(({ changes }) => changes.filter(isRemoval).map(({ id }) => id)));
+    for (const id of this.#inTrash) this.#trashed.add(id);
+  }
+
+  /** Whether the object of a share, which is no longer in the plan, can't come back either. */
+  #isGoneForGood({ id, object_id: objectId }: Share): boolean {
+    return !this.#inTrash.has(objectId) && (this.#trashed.has(objectId) || this.#goneBefore.has(id));
   }
 
   async #syncShare(ask: Ask, shareId: string): Promise<void> {
@@ -210,9 +238,14 @@ export class ShareEngine extends ShareOperations {
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;
     const object = this.infoFor(kind, objectId);
     if (object) {
+      this.#trashed.delete(objectId);
       const sync = new ShareSync(this, ask, shareId);
       await sync.run(share, cutText(object.name, shareNameLimit));
       if (sync.hasLeft) this.#again = true;
+      return;
+    }
+    if (this.#isGoneForGood(share)) {
+      await super.unshare(shareId);
       return;
     }
     const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);

@@ -9,6 +9,7 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import { readWhole } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
 
@@ -545,6 +546,43 @@ test('a list is considered deleted if its owner has deleted it, but not if this 
   ann.store.undo();
   await passes(ann, bob);
   expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
+});
+
+test.each<[string, SharedKind, (store: PlanStore) => string, (store: PlanStore, id: string) => unknown]>([
+  ['list', 'list', () => 'l-trip', (store, id) => store.deleteList(id)],
+  ['goal', 'goal', (store) => store.addGoal({ title: 'Sail' }).id, (store, id) => store.deleteGoal(id)],
+  ['notebook', 'notebook', (store) => store.addNotepad('Log').id, (store, id) => store.deleteNotepad(id)],
+])('the share of a %s ends once that is no longer in the trash', async (_, kind, make, remove) => {
+  const made = await share('coowner', kind, make(ann.store));
+  remove(ann.store, made.object_id);
+  await passes(ann, ann, bob);
+  expect(bob.engine.share(made.id)?.meta.gone).toBe(true);
+  ann.store.restoreFromTrash(ann.store.trash[0]?.id ?? '');
+  await passes(ann, bob);
+  expect(bob.engine.share(made.id)?.meta.gone).toBeUndefined();
+
+  remove(ann.store, made.object_id);
+  await passes(ann);
+  // Bob doesn't know of the deletion yet.
+  await bob.engine.addTask(made.id, 'Visa', null);
+  ann.store.emptyTrash();
+  const { length } = ann.store.data.tasks;
+  await passes(ann, bob);
+  expect([ann, bob].map(({ engine }) => engine.share(made.id))).toEqual([undefined, undefined]);
+  expect(ann.store.data.tasks).toHaveLength(length);
+  const records = `/rest/v1/shared_records?share_id=eq.${made.id}`;
+  expect((await bob.visitor.ask('GET', records)).body).toEqual([]);
+});
+
+test('the share of a view ends when the application is next started after the view was deleted', async () => {
+  const view = ann.store.addDashboard('Saturday').id;
+  const made = await share('viewer', 'view', view);
+  ann.store.deleteDashboard(view);
+  await passes(ann, ann);
+  expect(ann.engine.share(made.id)?.meta.gone).toBe(true);
+  const next = openSharer(ann.visitor, ann.store);
+  await passes(next, bob);
+  expect([next, bob].map(({ engine }) => engine.share(made.id))).toEqual([undefined, undefined]);
 });
 
 test('when a co-owner arranges a list, the owner gets the same arrangement', async () => {
