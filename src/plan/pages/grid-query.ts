@@ -19,9 +19,8 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { taskItem } from '#plan/feeds/feed-item.ts';
 import { isActiveGoal } from '#plan/goals/goal-categories.ts';
-import { habitsInUse } from '#plan/habits/habits-on-pages.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
-import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
+import { isArchivedItem, isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { pillarsOfNote } from '#plan/rules/rule-values.ts';
 import {
   goalMatchesFilter,
@@ -113,10 +112,13 @@ const objects = {
     groupings: ['none', 'pillar', 'goal', 'tag'],
     sorts: ['manual', 'title', 'added'],
     items: (plan, lens) =>
-      habitsInUse(plan)
+      plan.habits
         .filter(
           (habit) =>
-            habitMatchesFilter(plan, habit, lens) && !isSecludedItem(plan, { habit }, new Set(lens.lists)),
+            habitMatchesFilter(plan, habit, lens) &&
+            !isSecludedItem(plan, { habit }, new Set(lens.lists)) &&
+            // The page of an archived goal asks for it by name.
+            (lens.goals?.includes(habit.goalId ?? '') || !isArchivedItem(plan, habit)),
         )
         .map((habit) => ({
           ...habit,

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import type { TaskLens } from '#plan/document/rule-types.ts';
 import { taskBlockItems } from './task-block.ts';
 
 const health = makePillar('Health');
@@ -31,4 +32,13 @@ test.each([
 test('the page narrows what a tasks block shows', () => {
   const tasks = taskBlockItems(plan, { scope: 'unscheduled' }, { lists: ['l-home'] });
   expect(tasks.map(({ title }) => title)).toEqual(['Buy milk', 'Run']);
+});
+
+test('only a block on the page of an archived goal shows its tasks', () => {
+  const archived = makePlan({
+    goals: [makeGoal('Sail', { archivedAt: '2024-01-01T00:00:00Z' })],
+    tasks: [makeTask('Wax the hull', { goalId: 'g-sail' })],
+  });
+  const shown = (lens: TaskLens) => taskBlockItems(archived, { scope: 'lens', lens }, undefined).length;
+  expect([shown({ goals: ['g-sail'] }), shown({})]).toEqual([1, 0]);
 });

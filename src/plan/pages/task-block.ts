@@ -6,7 +6,7 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { goalOfTask, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { isArchivedItem, isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { dayShortlist } from '#plan/planning/day-shortlist.ts';
 import { taskFilterTest } from '#plan/rules/task-filter.ts';
@@ -21,12 +21,15 @@ interface TaskScope {
 
 const isOpen = ({ status }: Task) => status === 'open';
 
-/** Tells which tasks of the whole plan a block may show, given the lists that are asked for by name. */
-function mayShow(plan: PlanDocument, lists: readonly (string | null)[] = []): (task: Task) => boolean {
-  const named = new Set(lists.filter((id) => id !== null));
+/**
+ * Tells which tasks of the whole plan a block may show, given the lists and goals that are asked for by name, as on their
+ * own pages.
+ */
+function mayShow(plan: PlanDocument, boards: readonly (string | null)[]): (task: Task) => boolean {
+  const named = new Set(boards.filter((id) => id !== null));
+  const isNamed = (task: Task) => named.has(task.listId) || named.has(goalOfTask(plan, task) ?? '');
   return (task) =>
-    !isSecludedItem(plan, { task }, named) &&
-    (!isOpen(task) || named.has(task.listId) || !isArchivedItem(plan, task));
+    !isSecludedItem(plan, { task }, named) && (!isOpen(task) || !isArchivedItem(plan, task) || isNamed(task));
 }
 
 const scopes: Record<string, TaskScope> = {
@@ -34,7 +37,8 @@ const scopes: Record<string, TaskScope> = {
     label: 'Anything I choose…',
     tasks(plan, { lens, sort, desc }) {
       const wanted = (lens ?? {}) as TaskLens;
-      const tasks = plan.tasks.filter(taskFilterTest(plan, wanted)).filter(mayShow(plan, wanted.lists));
+      const isShown = mayShow(plan, [...(wanted.lists ?? []), ...(wanted.goals ?? [])]);
+      const tasks = plan.tasks.filter(taskFilterTest(plan, wanted)).filter(isShown);
       return sortLensTasks(plan, tasks, String(sort), desc === true);
     },
   },
