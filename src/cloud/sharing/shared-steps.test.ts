@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { ShareRight } from '#plan/sharing/rights.ts';
 import type { Share } from '#plan/sharing/share-state.ts';
+import { begunComment } from '#store/comment-drafts.ts';
 import { SharedSteps } from './shared-steps.ts';
 
 /** Ann shares a list with Bob, who undoes what he does there. */
@@ -81,6 +83,22 @@ test('everything that a member does is taken back in the opposite order, also in
   });
   expect(engine.recordsOf(id).map(({ data }) => data.title)).toEqual(['Tickets']);
   expect(engine.share(id)?.meta.lanes?.map(({ name }) => name)).toEqual(['Do', 'Done']);
+});
+
+test('a comment is taken back beside those of others, and can be sent again', async () => {
+  const by = { uid: bob.visitor.id, email: bob.visitor.email, name: bob.visitor.email.split('@')[0] ?? '' };
+  const at = new Date().toISOString();
+  emptyDeviceStorage();
+  await bob.engine.editTask(id, tickets, { comments: [{ id: 'cm-1', at, by, text: 'Which train?' }] });
+  await passes(ann);
+  ann.store.addComment('task', tickets, 'The early one');
+  await passes(ann, bob);
+  expect(undo()).toBe('Added a comment');
+  await vi.waitFor(async () => {
+    await passes(ann, bob);
+    expect(owned()?.comments?.map(({ text }) => text)).toEqual(['', 'The early one']);
+  });
+  expect(begunComment(`shared:${id}:${tickets}`)).toBe('Which train?');
 });
 
 test('what others have written or chosen since stays, and is no reason to undo something older', async () => {

@@ -40,13 +40,23 @@ const isWriting = ({ change }: RecordStep): boolean => fieldsOf(change).join() =
 const commentsOf = ({ data }: SharedRecord): readonly Comment[] =>
   ('comments' in data && data.comments) || [];
 
-function labelOf({ added, change: { data = {}, deletedAt } }: UnsentChange): string {
+function labelOfComment({ change, over }: UnsentChange): string {
+  const known = (over.comments ?? []) as Comment[];
+  const isChanged = ({ id, text }: Comment) => !known.some((was) => was.id === id && was.text === text);
+  const changed = ((change.data?.comments ?? []) as Comment[]).find(isChanged);
+  if (changed?.deletedAt) return 'Deleted a comment';
+  return known.some(({ id }) => id === changed?.id) ? 'Changed a comment' : 'Added a comment';
+}
+
+function labelOf(unsent: UnsentChange): string {
+  const { added, change } = unsent;
+  const { data = {}, deletedAt } = change;
   if (added) return added.kind === 'task' ? 'Added a task' : 'Added a note';
   if (deletedAt) return 'Deleted the task';
   if (data.status === 'done') return 'Marked done';
   if ('laneId' in data) return 'Moved';
   if (data.status) return 'Marked not done';
-  if (data.comments) return 'Changed a comment';
+  if (data.comments) return labelOfComment(unsent);
   if ('title' in data) return 'Renamed';
   return 'note' in data ? 'Changed the description' : 'Changed the task';
 }
