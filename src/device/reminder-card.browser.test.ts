@@ -93,25 +93,6 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect(document.querySelector('.rc-stack')).toBeNull();
 });
 
-test('an answer that is undone brings the reminder back, unless its task is done by then', () => {
-  setClock('2026-04-16T15:00:00Z');
-  const task = makeTask('Milk', { scheduledFor: '2026-04-16', scheduledStart: '15:00' });
-  const store = makeStore({ tasks: [task] });
-  const [reminder] = taskReminders(store.data, '2026-04-16');
-  if (reminder) showReminderCard(store, reminder, () => {});
-  for (const answer of ['Mark done', '10 min', '1 hour', 'Tomorrow 9 AM']) {
-    press(answer);
-    expect(cards()).toEqual([]);
-    store.undo();
-    expect(cards()).toEqual(['Reminder: Milk']);
-  }
-  press('1 hour');
-  const snoozed = store.lastUndo;
-  store.toggleTaskDone(task.id);
-  store.undoThis(snoozed);
-  expect(cards()).toEqual([]);
-});
-
 test('a menu that opens over a reminder is in front of it', () => {
   show();
   const menu = makeDiv('');
@@ -138,8 +119,8 @@ test('after answering a card the focus returns to the previous field, and with a
   expect(document.activeElement).toBe(field);
 });
 
-const moveTo = (clientX: number, clientY: number) =>
-  document.dispatchEvent(new PointerEvent('pointermove', { pointerType: 'mouse', clientX, clientY }));
+const moveTo = (clientX: number, clientY: number, pointerType = 'mouse') =>
+  document.dispatchEvent(new PointerEvent('pointermove', { pointerType, clientX, clientY }));
 const middleOf = (element: Element) => {
   const { left, top, width, height } = element.getBoundingClientRect();
   return [left + width / 2, top + height / 2] as const;
@@ -171,10 +152,14 @@ test('a press just after a card has come is for what lies under it, until the mo
   expect(pressedAt(place)).toBe('Reminder: Bread');
 });
 
-test('for a finger, that is over after half a second', async () => {
+test('for a finger or pen, that is over after half a second', async () => {
   moveTo(0, 0);
-  show();
+  const { remind } = show();
   const place = middleOf(button('1 hour'));
+  press('Dismiss');
+  // The pen was last used there.
+  moveTo(...place, 'pen');
+  remind('t-milk', 'Milk');
   expect(pressedAt(place)).toBe('the page');
   await expect.poll(() => pressedAt(place)).toBe('Reminder: Milk');
 });

@@ -8,7 +8,6 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import { coveringWindow } from '#foundation/ui/windows.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
-import { openReminder } from '#plan/reminders/due-reminders.ts';
 import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
@@ -101,15 +100,8 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   const close = () => closeCard(card);
   // The control that had the focus before the card. It gets the focus back.
   let left: ControlIdentity | undefined;
-  const showAgain = () => {
-    if (openReminder(store.data, key, new Date())) showReminderCard(store, reminder, open);
-  };
   const answer = (run: () => void) => () => {
-    const before = store.lastUndo;
     run();
-    const step = store.lastUndo;
-    // It was shown already, so it wouldn't come by itself.
-    if (step && step !== before) step.onTakenBack = showAgain;
     close();
     giveFocusBack(left);
   };

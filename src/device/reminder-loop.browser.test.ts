@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
@@ -321,6 +322,36 @@ test('a reminder disappears everywhere when its task is completed, on whichever 
   store.snoozeReminder('t-bread', '2026-04-16T11:00');
   await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull());
   expect(localNotices.items).toEqual([]);
+});
+
+test('a reminder comes back when its answer is undone, or its task is ticked in a list and then opened again', async () => {
+  const answers = {
+    Milk: 'Mark done',
+    Bread: '10 min',
+    Eggs: 'Tomorrow 9 AM',
+    Salt: 'Dismiss',
+    Tea: 'Mark done',
+  };
+  const titles = [...Object.keys(answers), 'Oil'];
+  const store = openAt('08:59', {
+    tasks: titles.map((title) => makeTask(title, { remindAt: '2026-04-16T09:00' })),
+  });
+  handlers.remind.mockImplementation((reminder) => showReminderCard(store, reminder, () => {}));
+  onTestFinished(() => void handlers.remind.mockReset());
+  setClock('2026-04-16T09:00:00Z');
+  window.dispatchEvent(new Event('focus'));
+  const cards = () => [...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent);
+  expect(cards().sort()).toEqual(titles.toSorted());
+  const steps: (typeof store.lastUndo)[] = [];
+  for (const [title, answer] of Object.entries(answers)) {
+    await page.getByRole('alertdialog', { name: title }).getByRole('button', { name: answer }).click();
+    steps.push(store.lastUndo);
+  }
+  store.toggleTaskDone('t-oil');
+  await expect.poll(cards, { timeout: 5000 }).toEqual([]);
+  for (const step of steps.slice(0, 3)) store.undoThis(step);
+  store.toggleTaskDone('t-oil');
+  await expect.poll(() => cards().sort(), { timeout: 5000 }).toEqual(['Bread', 'Eggs', 'Milk', 'Oil']);
 });
 
 test('if a task is completed right after a phone has rung, the reminder is removed there although the page hasn’t checked yet', async () => {

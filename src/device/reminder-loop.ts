@@ -2,7 +2,8 @@ import { nowStamp, stampOf } from '#foundation/dates.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { recordById } from '#foundation/records.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
-import { openReminder, toldMark } from '#plan/reminders/due-reminders.ts';
+import { parseReminderKey } from '#plan/reminders/alarm-rules.ts';
+import { openReminder, toldMark, wasTold } from '#plan/reminders/due-reminders.ts';
 import { isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -113,13 +114,28 @@ let stopRunning: (() => void) | undefined;
 export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers): () => void {
   stopRunning?.();
   const clearing = new ReminderClearing(store, async () => handlers.account?.accessToken());
+  /** The key of the last reminder that each task has had on a card here. */
+  const lastOnCard = new Map<string, string>();
+  // When an answer or a tick is taken back, the reminder has to come again. It was told, so it wouldn't by itself.
+  const showReopened = () => {
+    const onPage = openCards().map(({ dataset }) => parseReminderKey(dataset.key ?? '').objectId);
+    for (const [taskId, key] of lastOnCard) {
+      const reminder = onPage.includes(taskId) ? undefined : openReminder(store.data, key, new Date());
+      if (reminder && wasTold(store.data, reminder)) handlers.remind(reminder);
+    }
+  };
   let settling: ReturnType<typeof setTimeout> | undefined;
   const settle = () => {
     settling = undefined;
+    showReopened();
     void takeBackSettled(store);
     void clearing.clear();
   };
   const stopFollowing = store.subscribe(() => {
+    for (const { dataset } of openCards()) {
+      const { key = '' } = dataset;
+      lastOnCard.set(parseReminderKey(key).objectId, key);
+    }
     clearTimeout(settling);
     settling = setTimeout(settle, settleAfterMs);
   });

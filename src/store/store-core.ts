@@ -481,7 +481,6 @@ export class StoreCore extends SavedPlan {
       this.quietActivity = true;
       this.#broughtBack = broughtBack;
     });
-    step.onTakenBack?.();
     return step.label;
   }
 

@@ -17,8 +17,6 @@ export interface UndoStep {
   trashId?: string | undefined;
   /** Whether the step was undone. */
   isTakenBack?: boolean;
-  /** Called after the step was undone. */
-  onTakenBack?: () => void;
 }
 
 /** A step whose changes are not known yet. */

@@ -82,7 +82,7 @@ export function wasClosed({ notified = {} }: PlanDocument, reminder: ShownRemind
 }
 
 /** Whether a reminder was shown on any device. */
-function wasTold({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {
+export function wasTold({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {
   if (notified[toldMark(reminder)]) return true;
   // Earlier builds did not store the minute, so their mark says nothing about reminders that came due later that day.
   const at = notified[reminder.key];
