@@ -29,7 +29,7 @@ import { isLateTask } from '#plan/tasks/task-queries.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { habitStep } from '#tasks/habits/mark-habit.ts';
+import { habitStep, otherPressWords } from '#tasks/habits/mark-habit.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
 import { pinIcon } from '#tasks/row/priority-pin.ts';
@@ -118,9 +118,12 @@ function taskLine(store: PlanStore, task: Task): HTMLElement {
 function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const { id, label } = habit;
   const day = todayKey();
+  const button = tick(label, habitStep(store, id, day), habitDayResult(store.data, habit, day));
+  const says = otherPressWords(store.data, id, day);
+  if (says) Object.assign(button, { title: says, ariaLabel: says });
   return makeDiv(
     'linked-line',
-    tick(label, habitStep(store, id, day), habitDayResult(store.data, habit, day)),
+    button,
     makeButton(
       'linked-open',
       () => openScreen('openHabitWindow', store, id),

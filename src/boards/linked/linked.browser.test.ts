@@ -123,7 +123,7 @@ test('items of a pillar are shown in columns, where they can be used', async () 
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Mark done: Some day');
   press('Mark done: Read');
   press('Mark not done: Read');
-  expect(button('Missed. Mark done: Read').textContent).toBe('×');
+  expect(button('Read — missed. Press to clear it.').textContent).toBe('×');
   expect(store.undo()).toBe('Marked the habit');
   press('New habit');
   expect(add).toHaveBeenCalledOnce();

@@ -9,7 +9,7 @@ import { habitMinutes } from '#plan/habits/habit-day-plan.ts';
 import { habitDayResult } from '#plan/habits/habit-rules.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { openScreen } from '#shell/openers.ts';
-import { habitPress } from '#tasks/habits/mark-habit.ts';
+import { habitPress, otherPressWords } from '#tasks/habits/mark-habit.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { bindHabitBoxDrag, bindTaskBoxDrag } from './drag-items.ts';
 import { gridBox } from './grid-box.ts';
@@ -69,7 +69,8 @@ export function renderHabitBox(
   const press = habitPress(store, habit.id, day);
   const tick = itemTick(
     isDone ? 'on' : result === 'missed' ? 'missed' : 'off',
-    `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
+    otherPressWords(store.data, habit.id, day) ??
+      `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
     () => {
       if (press()) playSound('complete', store.data.settings);
     },

@@ -6,7 +6,7 @@ import { playSound } from '#foundation/ui/sounds.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { type AgendaItem, agendaTime, dayAgendaItems } from '#plan/calendar/day-agenda.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { habitPress } from '#tasks/habits/mark-habit.ts';
+import { habitPress, otherPressWords } from '#tasks/habits/mark-habit.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import { openAgendaItem } from './open-item.ts';
 
@@ -26,11 +26,11 @@ function habitTickPress(store: PlanStore, { id }: AgendaItem, day: DayKey): () =
 function tickLabel({ kind, done, missed }: AgendaItem): string {
   if (kind === 'task') return done ? 'Mark not done' : 'Mark done';
   if (missed) return 'Missed. Mark done';
-  return done ? 'Unmark for this day' : 'Mark for this day';
+  return done ? 'Mark missed for this day' : 'Mark for this day';
 }
 
 function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {
-  const says = tickLabel(item);
+  const says = otherPressWords(store.data, item.id, day) ?? tickLabel(item);
   const press = item.kind === 'task' ? () => toggleTask(store, item) : habitTickPress(store, item, day);
   return itemTick(item.missed ? 'missed' : item.done ? 'on' : 'off', says, press);
 }

@@ -8,7 +8,7 @@ import { ownSignal } from '#foundation/ui/parts.ts';
 import { playSound } from '#foundation/ui/sounds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
 import { type ScheduleItem, scheduleDayItems } from '#plan/calendar/schedule.ts';
-import { habitPress } from '#tasks/habits/mark-habit.ts';
+import { habitPress, otherPressWords } from '#tasks/habits/mark-habit.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
 /** The classes for the kind and state of an item in a schedule. */
@@ -26,8 +26,9 @@ function habitTick({ store }: DrawnSchedule, item: ScheduleItem, day: DayKey): H
     : missed
       ? 'missed. Press to mark it done'
       : 'mark it for this day';
+  const label = otherPressWords(store.data, id, day) ?? `${title} — ${says}.`;
   const press = habitPress(store, id, day);
-  return itemTick(done ? 'on' : missed ? 'missed' : 'off', `${title} — ${says}.`, () => {
+  return itemTick(done ? 'on' : missed ? 'missed' : 'off', label, () => {
     if (press()) playSound('complete', store.data.settings);
   });
 }

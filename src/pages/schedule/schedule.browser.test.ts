@@ -102,6 +102,23 @@ test('a habit is marked for the day under which it is shown', () => {
   expect(buttonsNamed('Run — marked for this day.', open.page)).toHaveLength(1);
 });
 
+test('the tick of a habit says what a press does, also if that isn’t marking the day done', () => {
+  const thrice = makeHabit('Drink', { recurrence: { kind: 'fixed', days: [1], timesPerDay: 3 } });
+  const marked = { habitId: 'hb-run', date: '2026-03-02', state: 'missed' as const };
+  const habits = [makeHabit('Run', { recurrence: { kind: 'fixed', days: [1] } }), thrice];
+  const open = openSchedule({ range: 'week', withHabits: true }, { habits, habitEntries: [marked] });
+  const names = () => [...open.page.querySelectorAll('.item-tick')].map(({ ariaLabel }) => ariaLabel);
+  expect(names()).toEqual([
+    'Run — missed. Press to clear it.',
+    'Drink — 0 of 3 that day. Press for one more.',
+  ]);
+  for (const name of names()) press(name ?? '');
+  expect(names()).toEqual([
+    'Run — missed. Press to mark it done.',
+    'Drink — 1 of 3 that day. Press for one more.',
+  ]);
+});
+
 test.each(['week', 'month'])('items of a %s open when they are pressed', (range) => {
   const opened: string[] = [];
   registerOpeners({

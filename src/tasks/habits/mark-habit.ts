@@ -1,9 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { dayNameShort, weekDates, weekStart } from '#foundation/dates.ts';
+import { dayNameShort, todayKey, weekDates, weekStart } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeSpan } from '#foundation/ui/element.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
-import type { Habit, HabitMark } from '#plan/document/habit-types.ts';
+import type { Habit, HabitMark, HabitPeriod } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { habitStreak } from '#plan/habits/habit-progress.ts';
@@ -13,6 +13,7 @@ import {
   habitDayState,
   habitEntryCount,
   habitRule,
+  periodStart,
   rulePeriod,
   thisPeriodWords,
   timesPerDay,
@@ -68,26 +69,47 @@ export function habitPress(store: PlanStore, id: string, day: DayKey): () => boo
   };
 }
 
+/** The period that holds a day: "today", "this week", "that day", "that month". */
+function periodWords(day: DayKey, per: HabitPeriod): string {
+  return periodStart(day, per) === periodStart(todayKey(), per) ? thisPeriodWords(per) : `that ${per}`;
+}
+
 /** What a habit's tick says: how the day stands, and what the next press does. */
 export function habitPressWords(plan: PlanDocument, habit: Habit, day: DayKey): string {
   const rule = habitRule(habit);
   const count = habitEntryCount(plan, habit, day);
+  const then = periodWords(day, 'day');
   if (rule.kind === 'limit') {
-    if (!count) return 'held so far today. Press only if it happened.';
-    if (count <= rule.atMost) return `${count} today. Press if it happened again.`;
-    return `${count} today. Press again to take ${count > 1 ? 'them all' : 'it'} back.`;
+    if (!count) return `held so far ${then}. Press only if it happened.`;
+    if (count <= rule.atMost) return `${count} ${then}. Press if it happened again.`;
+    return `${count} ${then}. Press again to take ${count > 1 ? 'them all' : 'it'} back.`;
   }
   const times = timesPerDay(rule);
   if (times > 1) {
-    return `${count} of ${times} today. Press ${count < times ? 'for one more' : 'again to take them all back'}.`;
+    return `${count} of ${times} ${then}. Press ${count < times ? 'for one more' : 'again to take them all back'}.`;
   }
   const marked = habitEntryState(plan, habit.id, day);
-  if (marked === 'done') return 'marked for today. Press again to mark it missed.';
+  if (marked === 'done') return `marked for ${then}. Press again to mark it missed.`;
   if (marked === 'missed') return 'missed. Press to clear it.';
   const result = habitDayResult(plan, habit, day);
   if (result === 'missed') return 'missed. Press to mark it done.';
-  if (result === 'open') return 'mark it for today.';
-  return `covered ${thisPeriodWords(rulePeriod(rule) ?? 'week')}. Press to mark it done.`;
+  if (result === 'open') return `mark it for ${then}.`;
+  return `covered ${periodWords(day, rulePeriod(rule) ?? 'week')}. Press to mark it done.`;
+}
+
+/**
+ * What a habit's tick says where ticks have short words of their own, such as "Mark done" and "Mark not done", if a press
+ * does something else.
+ */
+export function otherPressWords(plan: PlanDocument, id: string, day: DayKey): string | undefined {
+  const habit = recordById(plan.habits, id);
+  if (!habit) return undefined;
+  const rule = habitRule(habit);
+  const marked = habitEntryState(plan, id, day);
+  const isOnceADay = rule.kind !== 'limit' && timesPerDay(rule) === 1;
+  const isCovered = marked !== 'done' && habitDayResult(plan, habit, day) === 'done';
+  if (isOnceADay && marked !== 'missed' && !isCovered) return undefined;
+  return `${habit.label} — ${habitPressWords(plan, habit, day)}`;
 }
 
 /**
