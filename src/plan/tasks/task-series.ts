@@ -56,27 +56,28 @@ export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
  * The start of a task on the other days of its series. If it no longer has the start that was meant for one day, somebody
  * has chosen another one since, which is for all days.
  */
-export function usualStart({
-  scheduledStart,
-  dayStart,
-}: Pick<Task, 'scheduledStart' | 'dayStart'>): ClockTime | null {
-  return dayStart?.start === scheduledStart ? dayStart.usual : scheduledStart;
+export function usualStart({ repeat, scheduledStart, dayStart }: Task): ClockTime | null {
+  return repeat && dayStart?.start === scheduledStart ? dayStart.usual : scheduledStart;
 }
 
 /** The start that a task has when it moves to a day, or to none, and nobody chooses a time. */
-export function startWhenMoved(
-  task: Pick<Task, 'scheduledFor' | 'scheduledStart' | 'dayStart'>,
-  day: DayKey | null,
-): ClockTime | null {
+export function startWhenMoved(task: Task, day: DayKey | null): ClockTime | null {
   return day && (day === task.scheduledFor ? task.scheduledStart : usualStart(task));
 }
 
-/** What else changes in a task with a start for one day only when it gets another day or start. */
+/**
+ * What else changes in a task when it gets another day or start. A start for one day only ends then. A repeating task that
+ * moves to another day without a start, or to none, has its usual one again afterwards.
+ */
 export function afterDayStart(task: Task, changes: Changes<Task>): Changes<Task> {
-  const { dayStart, scheduledFor } = task;
-  if (!dayStart || 'dayStart' in changes) return {};
+  if ('dayStart' in changes) return {};
+  const { repeat, dayStart, scheduledFor } = task;
   const { scheduledFor: day = scheduledFor, scheduledStart: start = startWhenMoved(task, day) } = changes;
-  return start === dayStart.start ? {} : { scheduledStart: start, dayStart: undefined };
+  const usual = usualStart(task);
+  if (repeat && usual && !start && day !== scheduledFor) {
+    return { scheduledStart: null, dayStart: { start: null, usual } };
+  }
+  return !dayStart || start === dayStart.start ? {} : { scheduledStart: start, dayStart: undefined };
 }
 
 /** What the occurrence of a task's series on another day has of its own: the day, the time, deadline and reminder. */

@@ -176,6 +176,28 @@ test.each<[string, Partial<Task>, start: string | null, (store: PlanStore) => vo
   expect(next).not.toHaveProperty('dayStart');
 });
 
+test.each<[string, (store: PlanStore) => void]>([
+  ['was moved to another day without one', (store) => store.scheduleTask('t-water', '2026-03-05')],
+  [
+    'was in Someday',
+    (store) => store.updateTask('t-water', { reviewOff: true, scheduledFor: null, scheduledStart: null }),
+  ],
+  [
+    'had no day for a while',
+    (store) => {
+      store.moveToDay(['t-water'], null);
+      store.moveToDay(['t-water'], today);
+      expect(onlyOpen(store).scheduledStart).toBe('19:30');
+    },
+  ],
+])('a repeating task goes on with its usual start after it %s', (_, plan) => {
+  const store = storeWith({ repeat: daily, scheduledFor: today, ...medicine });
+  plan(store);
+  store.toggleTaskDone('t-water');
+  const { scheduledFor, remindAt } = onlyOpen(store);
+  expect(remindAt).toBe(`${scheduledFor}T19:30`);
+});
+
 test('a start that somebody chooses after one for a day stays for the series, also in an earlier version', () => {
   const choices: ((store: PlanStore) => void)[] = [
     (store) => store.scheduleTask('t-water', today, '20:00'),
