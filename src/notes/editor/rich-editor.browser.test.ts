@@ -284,6 +284,17 @@ describe('text formatting', () => {
     expect(stored()).toBe('<p>one two three</p>');
   });
 
+  test('formatted words and links can have colours of their own', async () => {
+    const link = '<a data-k="task" data-id="t-1">Ann</a>';
+    write(`<p><b>one</b> ${link}</p>`);
+    for (const words of ['one', 'Ann']) {
+      select(words);
+      await keys('{Control>}{Shift>}h{/Shift}{/Control}');
+    }
+    const painted = (words: string) => `<span style="background-color: rgb(255, 243, 168);">${words}</span>`;
+    expect(stored()).toBe(`<p><b>${painted('one')}</b> ${link.replace('Ann', painted('Ann'))}</p>`);
+  });
+
   test('joining lines doesn’t copy styles of the page into the text', async () => {
     write('<p>a</p><blockquote>b</blockquote><h1>c</h1>');
     caretIn('c', 0);
@@ -336,6 +347,17 @@ describe('many lines', () => {
     expect(stored().split('style="color: rgb(37, 99, 235);"')).toHaveLength(119);
     await choose('Default color');
     expect(stored()).toBe(before);
+  });
+
+  test('lose a format and keep their colours, and lose these', async () => {
+    const blue = '<b style="color: rgb(37, 99, 235);">';
+    write(before.replaceAll('<b>', blue));
+    await keys('{Control>}ab{/Control}');
+    await keys('{Control>}b{/Control}');
+    expect(stored().match(/<p><span style="color: rgb\(37, 99, 235\);">/g)).toHaveLength(69);
+    press('Text color and highlight');
+    await userEvent.click(button('Default color'));
+    expect(stored()).toBe(before.replaceAll(/<.?b>/g, ''));
   });
 
   test.each([

@@ -11,6 +11,7 @@ export const noColour = '#010203';
 const blocks = 'p, div, h1, h2, h3, h6, ul, ol, blockquote, hr';
 const mixed = `:is(li, blockquote, div):has(> :is(p, div, h1, h2, h3, h6, blockquote))`;
 const emptyWords = ':is(b, strong, i, em, u, s, strike, del, font, span, a):empty';
+const formatted = ':is(b, strong, i, em, u, s, a)[style]';
 const blankLines = ':is(p, h1, h2, h3, h6, li, blockquote):empty';
 const colourProperties = ['color', 'background-color'] as const;
 
@@ -37,6 +38,19 @@ function cleanStyleOf(element: HTMLElement, colours: ReadonlySet<string>): void 
   if (style.length > 0) return;
   element.removeAttribute('style');
   if (element instanceof HTMLSpanElement) element.replaceWith(...element.childNodes);
+}
+
+/**
+ * Browsers give the colours of whole formatted words to the element of the format. They get one of their own, because a
+ * link is saved without colours, and a format can be taken away.
+ */
+function separateColours(element: HTMLElement, colours: ReadonlySet<string>): void {
+  const span = document.createElement('span');
+  span.style.cssText = element.style.cssText;
+  span.append(...element.childNodes);
+  element.append(span);
+  element.removeAttribute('style');
+  cleanStyleOf(span, colours);
 }
 
 /** For text that is typed in a chosen colour, some browsers create an outdated `font` element. */
@@ -112,6 +126,7 @@ export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void 
   }
   for (const struck of find('strike, del')) repairs.push(() => renameElement(struck, 's'));
   for (const font of find('font')) repairs.push(() => renameFont(font, colours));
+  for (const words of find(formatted)) repairs.push(() => separateColours(words, colours));
   for (const element of find('[style]:not(font)')) {
     if (!keepsItsStyle(element, colours)) repairs.push(() => cleanStyleOf(element, colours));
   }
