@@ -1,4 +1,5 @@
-import { caretAtEnd } from './caret.ts';
+import { sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { caretAtEnd, countedText, getSelectionOffsets } from './caret.ts';
 import { lineAt, selectedRange } from './lines.ts';
 import { shortenSelection } from './many-lines.ts';
 
@@ -11,22 +12,48 @@ export function keepSpaces(text: string): string {
   return words.replace(/^ +| (?= )/gm, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
+/** A copy of what is in a range, in copies of the elements around it that are inside `top`. */
+function copyOf(range: Range, top: HTMLElement): DocumentFragment {
+  const copy = range.cloneContents();
+  const { commonAncestorContainer: holder } = range;
+  let around = holder instanceof Element ? holder : holder.parentElement;
+  for (; around && around !== top; around = around.parentElement) {
+    const outer = around.cloneNode() as Element;
+    outer.append(copy);
+    copy.append(outer);
+  }
+  return copy;
+}
+
 /** A copy of the selected words with their formats and links. Undefined if more than one line is selected. */
 export function copySelectedWords(text: HTMLElement): Node | undefined {
   const range = selectedRange(text);
   const line = range && lineAt(text, range.commonAncestorContainer);
   if (!line || range.collapsed) return undefined;
-  const inside = range.cloneContents();
-  if (inside.querySelector('ul, ol')) return undefined;
-  const { commonAncestorContainer: holder } = range;
-  let words: Node = inside;
-  let around = holder instanceof Element ? holder : holder.parentElement;
-  for (; around && around !== line; around = around.parentElement) {
-    const copy = around.cloneNode();
-    copy.appendChild(words);
-    words = copy;
-  }
-  return words;
+  const words = copyOf(range, line);
+  return words.querySelector('ul, ol') ? undefined : words;
+}
+
+/** Copies the selected lines for other texts and applications. Browsers would put an empty line after each paragraph. */
+export function copyLines(text: HTMLElement, data: DataTransfer): void {
+  const range = selectedRange(text);
+  if (!range) return;
+  const markup = document.createElement('div');
+  markup.append(copyOf(range, text));
+  data.setData('text/html', sanitizeRichHtml(markup.innerHTML));
+  data.setData(
+    'text/plain',
+    countedText(text)
+      .slice(...getSelectionOffsets(text))
+      .replaceAll('\u00a0', ' '),
+  );
+}
+
+/** Deletes the selected words, if there are any. */
+export function deleteSelection(text: HTMLElement): void {
+  if (selectedRange(text)?.collapsed) return;
+  shortenSelection(text);
+  document.execCommand('delete');
 }
 
 /** Inserts a copy of words at the caret. */
@@ -62,10 +89,7 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
     .replaceAll('\0', '')
     .split(/\r\n?|\n/)
     .map(keepSpaces);
-  if (!selectedRange(text)?.collapsed) {
-    shortenSelection(text);
-    document.execCommand('delete');
-  }
+  deleteSelection(text);
   if (first) document.execCommand('insertText', false, first);
   const caret = selectedRange(text);
   let line = caret && lineAt(text, caret.startContainer);

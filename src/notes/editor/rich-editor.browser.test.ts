@@ -504,6 +504,28 @@ describe('pasting', () => {
     expect(body().innerHTML).toBe(before);
   });
 
+  test.each(['copy', 'cut'])('lines come back as they were after %s and paste', async (type) => {
+    const before = '<p>one</p><p><br></p><p><b>two</b></p><p>three</p>';
+    write(before);
+    select('one');
+    const { anchorNode: start } = getSelection() ?? {};
+    select('two');
+    const { focusNode: end } = getSelection() ?? {};
+    if (start && end) getSelection()?.setBaseAndExtent(start, 1, end, 3);
+    const clipboardData = new DataTransfer();
+    const send = (name: string) =>
+      body().dispatchEvent(new ClipboardEvent(name, { clipboardData, bubbles: true, cancelable: true }));
+    send(type);
+    expect(clipboardData.getData('text/plain')).toBe('ne\n\ntwo');
+    expect(clipboardData.getData('text/html')).toBe('<p>ne</p><p><br></p><p><b>two</b></p>');
+    expect(body().innerHTML).toBe(type === 'cut' ? '<p>o</p><p>three</p>' : before);
+    send('paste');
+    expect(stored()).toBe('<p>one</p><p><br></p><p>two</p><p>three</p>');
+    await keys('{Control>}z{/Control}');
+    if (type === 'cut') await keys('{Control>}z{/Control}');
+    expect(body().innerHTML).toBe(before);
+  });
+
   test('text from a word processor keeps its lines, indents and columns', async () => {
     write('<p>x</p>');
     select('x');

@@ -33,8 +33,14 @@ import {
   takeOverSave,
 } from './drafts.ts';
 import type { RichEditorOptions, StoredText } from './editor-options.ts';
-import { copySelectedWords, insertPlainText, insertWords } from './insert-text.ts';
-import { isBlank, lineAt, selectedRange } from './lines.ts';
+import {
+  copyLines,
+  copySelectedWords,
+  deleteSelection,
+  insertPlainText,
+  insertWords,
+} from './insert-text.ts';
+import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
 import { formatSelection, shortenSelection } from './many-lines.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
@@ -479,6 +485,11 @@ export class WrittenText implements DraftText {
       this.#changed();
     });
     body.addEventListener('pointerdown', () => this.history.pause());
+    body.addEventListener('copy', (event) => this.#copy(event));
+    body.addEventListener('cut', (event) => this.#copy(event));
+    body.addEventListener('dragstart', ({ dataTransfer }) => {
+      if (dataTransfer && selectedLines(body).length > 1) copyLines(body, dataTransfer);
+    });
     body.addEventListener('paste', (event) => {
       event.preventDefault();
       this.#insert(event.clipboardData);
@@ -515,6 +526,19 @@ export class WrittenText implements DraftText {
     this.#selected = selected;
     this.onSelect();
   };
+
+  /** Copies or cuts several lines. Words within one line are left to the browser. */
+  #copy(event: ClipboardEvent): void {
+    const { clipboardData, type } = event;
+    if (!clipboardData || selectedLines(this.body).length < 2) return;
+    event.preventDefault();
+    copyLines(this.body, clipboardData);
+    if (type === 'copy') return;
+    this.change(() => {
+      deleteSelection(this.body);
+      joinLists(this.body);
+    });
+  }
 
   /** Inserts only the plain text of pasted or dropped content. */
   #insert(data: DataTransfer | null, step = ''): void {
