@@ -1,3 +1,4 @@
+import { retieOutlived } from '#plan/changes/lost-ties.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
@@ -45,6 +46,7 @@ export function mergeFromBase(base: PlanDocument, mine: PlanDocument, theirs: Pl
   addCopies(plan, notes.copies);
   joinDefaultLists(plan, new Set(theirs.lists?.map(({ id }) => id)));
   keepOverruled(plan, notes);
+  retieOutlived(plan, [base, mine, theirs]);
   return plan;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listedTrash } from '#plan/changes/trash.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -19,9 +19,10 @@ async function changedApart(first: Edit, second: Edit): Promise<PlanStore> {
   setClock('2026-04-20T12:00:00Z');
   const plan = upgradePlan(
     makePlan({
-      lists: [makeList('Inbox', { isInbox: true }), makeList('House')],
+      lists: [makeList('Inbox', { isInbox: true }), makeList('House', { servesGoalId: 'g-fit' })],
       tasks: ['Paint the door', 'Sweep'].map((title) => makeTask(title, { listId: 'l-house' })),
-      habits: [makeHabit('Run')],
+      goals: [makeGoal('Fit')],
+      habits: [makeHabit('Run', { goalId: 'g-fit' })],
       habitEntries: [{ habitId: 'hb-run', date: '2026-04-19', state: 'done' }],
     }),
   );
@@ -80,6 +81,17 @@ test.each<[string, Edit, Edit, unknown[][]]>([
   expect(listed(store)).toEqual([]);
   const open = store.data.tasks.filter(({ status }) => status === 'open');
   expect([open.length, store.data.habits.length, store.entries.length]).toEqual([2, 1, 1]);
+});
+
+test('a goal that stays because another device has renamed it keeps its lists and habits', async () => {
+  const store = await changedApart(
+    (store) => store.deleteGoal('g-fit'),
+    (store) => store.updateGoal('g-fit', { title: 'Fitter' }),
+  );
+  const { goals, habits, lists } = store.data;
+  expect([listed(store), goals.map(({ title }) => title)]).toEqual([[], ['Fitter']]);
+  expect(habits[0]?.goalId).toBe('g-fit');
+  expect(lists.find(({ name }) => name === 'House')?.servesGoalId).toBe('g-fit');
 });
 
 test('a task that two devices have deleted comes back as it was last, and goes for good from both entries', async () => {

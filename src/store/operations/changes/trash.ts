@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
+import { changesThatRetie } from '#plan/changes/lost-ties.ts';
 import {
   deletedByOthers,
   isDeletedByOther,
@@ -21,12 +22,6 @@ import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** The fields that tie a record to others, or tell its place there. */
-const tieFields = [
-  ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
-  ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
-];
 
 /**
  * Gives a repeating event the days back that a deletion took from it. Days that were deleted by themselves at other
@@ -59,27 +54,6 @@ function releaseLostDays(plan: PlanDocument, removals: readonly Removal[]): void
     const hasDay = series && expandRecurrence(series.recurrence, series.date, day).includes(day);
     if (!hasDay) event.seriesId = null;
   }
-}
-
-/**
- * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
- * since, and a notebook the sections that it lost.
- */
-function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
-  if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
-  const { key, id, before, after } = change;
-  const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
-  const now = recordById(records, id) as Record<string, unknown> | undefined;
-  // Sections that were added or renamed since stay as they are.
-  if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
-  const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
-  if (!now || !taken.length || taken.some((field) => !sameJson(now[field], after[field]))) return [];
-  const tied = { ...after };
-  for (const field of taken) {
-    if (field in before) tied[field] = before[field];
-    else delete tied[field];
-  }
-  return [{ ...change, before: tied }];
 }
 
 /**

@@ -1,0 +1,53 @@
+import { recordById } from '#foundation/records.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { applyChanges, isPlainObject, sameJson } from './change-lists.ts';
+import { removalsIn } from './trash.ts';
+
+/** The fields that tie a record to others, or tell its place there. */
+const tieFields = [
+  ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
+  ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
+];
+
+/**
+ * Gives a record that outlived a deletion the ties back that the deletion removed, unless somebody has tied it anew
+ * since, and a notebook the sections that it lost.
+ */
+export function changesThatRetie(plan: PlanDocument, change: ChangeEntry): ChangeEntry[] {
+  if (change.k !== 'item' || !isPlainObject(change.before) || !isPlainObject(change.after)) return [];
+  const { key, id, before, after } = change;
+  const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
+  const now = recordById(records, id) as Record<string, unknown> | undefined;
+  // Sections that were added or renamed since stay as they are.
+  if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
+  const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
+  if (!now || !taken.length || taken.some((field) => !sameJson(now[field], after[field]))) return [];
+  const tied = { ...after };
+  for (const field of taken) {
+    if (field in before) tied[field] = before[field];
+    else delete tied[field];
+  }
+  return [{ ...change, before: tied }];
+}
+
+/**
+ * Gives everything the ties back that a deletion on one side took, if all that it removed stays because the other side
+ * has changed it. The trash doesn't offer what stays.
+ */
+export function retieOutlived(
+  plan: PlanDocument,
+  [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
+): void {
+  const known = new Set(base.trash?.map((entry) => entry?.id));
+  for (const side of [mine, theirs]) {
+    for (const entry of side.trash ?? []) {
+      const isNew = entry && !known.has(entry.id) && removalsIn(side, entry.changes).length > 0;
+      if (!isNew || removalsIn(plan, entry.changes).length > 0) continue;
+      const changes = entry.changes.flatMap((change) => changesThatRetie(plan, change));
+      // The merged plan can share its collections with those that it was made from.
+      for (const { key } of changes) Object.assign(plan, { [key]: [...(plan[key as 'tasks'] ?? [])] });
+      applyChanges(plan, structuredClone(changes));
+    }
+  }
+}
