@@ -452,12 +452,20 @@ describe('a draft', () => {
     // As on the next page.
     const key = 'orvane.capture.draft';
     const stored = JSON.parse(localStorage.getItem(key) ?? '');
-    localStorage.setItem(key, JSON.stringify({ ...stored, filesId: 'df-before' }));
-    for (const _ of ['first', 'again']) {
+    const openNext = (title: string) => {
+      localStorage.setItem(key, JSON.stringify({ ...stored, title, filesId: 'df-before' }));
       open(store, { kind: 'note' });
+    };
+    const isLacking = () =>
       expect([offer(), buttonsNamed('receipt.pdf ×')]).toEqual(['From last time, without its files', []]);
-      pressKey('Escape');
-    }
+    openNext('Receipt');
+    isLacking();
+    pressKey('Escape');
+    open(store, { kind: 'note' });
+    isLacking();
+    pressKey('Escape');
+    openNext('');
+    isLacking();
   });
 
   test('is stored while it is written, and an older draft returns after it was added', async () => {

@@ -127,7 +127,7 @@ export class DraftKeeper {
   /** Removes what was added to the plan. If that was something else than a note, an unfinished note stays. */
   settle(): void {
     const { kind, typed, note } = this.#item;
-    const isUnfinishedNote = kind !== 'note' && (typed.text.trim() || note.sketch);
+    const isUnfinishedNote = kind !== 'note' && (typed.text.trim() || note.sketch || note.files.length > 0);
     const draft = isUnfinishedNote ? draftOf(this.#item) : undefined;
     const files = note.files.length > 0 ? { task: [], note: note.files } : undefined;
     this.#store(draft && { ...draft, kind: 'note', title: '', description: '', time: undefined, files });

@@ -112,7 +112,7 @@ export function readCaptureDraft(): CaptureDraft | undefined {
   const { sketch: drawn, showsSketch, newId, titleAt, filesId } = stored;
   const sketch = normalizeSketch(drawn);
   const files = draftFiles && draftFiles.id === filesId ? draftFiles.files : undefined;
-  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, Boolean(sketch ?? files));
+  const draft = readTexts({ ...stored }, ['noteHtml', ...telling], telling, Boolean(sketch ?? filesId));
   const kind = ALL_KINDS.find((each) => each === draft?.kind) ?? 'task';
   return (
     draft && {
