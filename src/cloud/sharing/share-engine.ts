@@ -10,7 +10,6 @@ import {
   defaultEmailPrefs,
   type EmailPrefs,
   emptyShareState,
-  type Share,
   type ShareState,
   shareNameLimit,
 } from '#plan/sharing/share-state.ts';
@@ -48,10 +47,11 @@ export class ShareEngine extends ShareOperations {
   /** The trash when it was last looked at, with the ids of what was in it. */
   #trash: readonly TrashEntry[] = [];
   #inTrash: ReadonlySet<string> = new Set();
-  /** The ids of what has been in the trash since the application was started, and wasn't restored. */
-  readonly #trashed = new Set<string>();
-  /** The shares whose object was already gone when the application was started. Nobody can undo that here. */
-  #goneBefore: ReadonlySet<string> = new Set();
+  /**
+   * The shares whose object can't come back: it has left the trash without being restored, or was already gone when the
+   * application was started, so that nobody can undo that here.
+   */
+  readonly #over = new Set<string>();
 
   /** Creates the engine with what is stored on the device. */
   static async open(store: PlanStore, sync: ShareAccount): Promise<ShareEngine> {
@@ -211,7 +211,7 @@ export class ShareEngine extends ShareOperations {
     // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
     if (!this.planReady) {
-      this.#goneBefore = new Set(this.owned().flatMap(({ id, meta }) => (meta?.gone ? id : [])));
+      for (const { id, meta } of this.owned()) if (meta?.gone) this.#over.add(id);
     }
     this.planReady = true;
     this.#lookIntoTrash();
@@ -223,13 +223,12 @@ export class ShareEngine extends ShareOperations {
     const { trash } = this.store;
     if (trash === this.#trash) return;
     this.#trash = trash;
+    const before = this.#inTrash;
     this.#inTrash = new Set(trash.flatMap(({ changes }) => changes.filter(isRemoval).map(({ id }) => id)));
-    for (const id of this.#inTrash) this.#trashed.add(id);
-  }
-
-  /** Whether the object of a share, which is no longer in the plan, can't come back either. */
-  #isGoneForGood({ id, object_id: objectId }: Share): boolean {
-    return !this.#inTrash.has(objectId) && (this.#trashed.has(objectId) || this.#goneBefore.has(id));
+    for (const { id, board_kind: kind = 'list', object_id: objectId } of this.owned()) {
+      const hasLeft = before.has(objectId) && !this.#inTrash.has(objectId);
+      if (hasLeft && !this.infoFor(kind, objectId)) this.#over.add(id);
+    }
   }
 
   async #syncShare(ask: Ask, shareId: string): Promise<void> {
@@ -238,20 +237,28 @@ export class ShareEngine extends ShareOperations {
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;
     const object = this.infoFor(kind, objectId);
     if (object) {
-      this.#trashed.delete(objectId);
+      this.#over.delete(shareId);
       const sync = new ShareSync(this, ask, shareId);
       await sync.run(share, cutText(object.name, shareNameLimit));
       if (sync.hasLeft) this.#again = true;
       return;
     }
-    if (this.#isGoneForGood(share)) {
+    const isOver = this.#over.has(shareId) && !this.#inTrash.has(objectId);
+    const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);
+    if (!isOver && (meta?.gone || !wasThere)) return;
+    const sync = new ShareSync(this, ask, shareId);
+    // Its tasks can have moved to another list. Once it can't come back, nothing else of it comes into the plan again.
+    sync.takesNew = !isOver;
+    await sync.takeRecords(share);
+    // Somebody can have undone the deletion meanwhile.
+    if (sync.hasLeft || this.infoFor(kind, objectId)) {
+      this.#again = true;
+      return;
+    }
+    if (isOver) {
       await super.unshare(shareId);
       return;
     }
-    const wasThere = Boolean(this.st.pushed[shareId]) || Object.hasOwn(this.store.data.tombs ?? {}, objectId);
-    if (meta?.gone || !wasThere) return;
-    // Its tasks can have moved to another list.
-    await new ShareSync(this, ask, shareId).takeRecords(share);
     const gone = { ...meta, gone: true };
     await ask('PATCH', sharePath(shareId), { meta: gone });
     this.changeShare(shareId, { meta: gone });

@@ -574,6 +574,19 @@ test.each<[string, SharedKind, (store: PlanStore) => string, (store: PlanStore, 
   expect((await bob.visitor.ask('GET', records)).body).toEqual([]);
 });
 
+test('what a member has still written in a task is in the plan if it had moved before its list was deleted for good', async () => {
+  const made = await share('coowner');
+  ann.store.updateTask('t-tickets', { listId: 'l-inbox', laneId: null });
+  ann.store.deleteList('l-trip');
+  await passes(ann);
+  // Bob knows of none of that yet.
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Two seats' });
+  ann.store.emptyTrash();
+  await passes(ann);
+  expect(ann.engine.share(made.id)).toBeUndefined();
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ note: 'Two seats', listId: 'l-inbox' });
+});
+
 test('the share of a view ends when the application is next started after the view was deleted', async () => {
   const view = ann.store.addDashboard('Saturday').id;
   const made = await share('viewer', 'view', view);

@@ -159,6 +159,8 @@ export class ShareSync {
   readonly #names = new Map<string, string>();
   /** Whether something is left for the next sync. */
   hasLeft = false;
+  /** Whether things that others have added are taken in, too. */
+  takesNew = true;
 
   constructor(engine: ShareOperations, ask: Ask, shareId: string) {
     const { st } = engine;
@@ -450,7 +452,7 @@ export class ShareSync {
     const isNews = revs
       ? (field: string) => (revs[field] ?? 0) > seen || (lacksText && field in textFields)
       : undefined;
-    const isNew = !base && !known && !this.#isBuried(id) && !deletedAt;
+    const isNew = this.takesNew && !base && !known && !this.#isBuried(id) && !deletedAt;
     const isPage = share.board_kind === 'notebook';
     if (seen >= rev || (row.kind === 'note') !== isPage || !(isShared || isNew)) return false;
     if (row.kind === 'note') {
