@@ -2,6 +2,7 @@ import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { pictureSize } from '#foundation/ui/picture-size.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { pickImageFile } from '#notes/pictures/picture-files.ts';
+import { unshowable } from '#notes/pictures/stored-image.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchPicture } from '#plan/document/sketch-types.ts';
 import { type Box, boxHolds } from '#plan/notes/sketch/bounds.ts';
@@ -111,21 +112,18 @@ export function takeOutPicture(desk: SketchDesk, imageId: string): boolean {
   return true;
 }
 
-/** The height of a picture in relation to its width. */
-async function ratioOf(file: File): Promise<number> {
-  const { width = 0, height = 0 } = (await pictureSize(file)) ?? {};
-  return height / Math.max(1, width) || usualRatio;
-}
-
 /** Adds a picture from a file to the sketch, in the middle of the view. */
 async function addPictureFile(desk: SketchDesk, file: File): Promise<void> {
-  const [imageId, ratio] = await Promise.all([saveImage(file), ratioOf(file)]);
+  const [imageId, size] = await Promise.all([saveImage(file), pictureSize(file)]);
   if (!imageId) return;
   // Other pictures may have been added in the meantime.
   if (!hasRoom(desk)) {
     releaseImage(imageId);
     return;
   }
+  if (!size) showPlainToast(unshowable);
+  const { width = 0, height = 0 } = size ?? {};
+  const ratio = height / Math.max(1, width) || usualRatio;
   const { sketch, view } = desk;
   const { pw, ph } = sketchPageSize(sketch);
   const tallest = 0.6 * ph;

@@ -402,6 +402,16 @@ test('a new picture is half as large as a page, and is kept even if the editor c
   await vi.waitFor(() => expect(sketches()[0]?.imgs).toMatchObject([{ w: 600, h: 300 }]));
 });
 
+test('a new picture that the browser can’t show is told to be one', async () => {
+  openStored({});
+  chooseFile(new File(['damaged'], 'roof.heic', { type: 'image/heic' }));
+  press('Image: put pictures on the page');
+  press('+ Add picture');
+  await vi.waitFor(() => expect(toastText()).toBe('This picture can’t be shown here'));
+  press('Save');
+  await vi.waitFor(() => expect(sketches()[0]?.imgs).toHaveLength(1));
+});
+
 test('a picture goes behind and in front of the others, and no step is left where it already was', async () => {
   const box = { x: 300, y: 300, w: 200, h: 200 };
   openStored({
