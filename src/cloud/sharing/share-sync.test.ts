@@ -9,6 +9,7 @@ import { mergeCommentLists } from '#plan/changes/comments.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { readWhole } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
@@ -377,6 +378,27 @@ test('a member’s change that two of the owner’s devices take in at the same 
   const [mine, theirs] = [ann, phone].map((device) => taskOf(device, 't-tickets')?.history);
   const told = mergeCommentLists(mine, theirs)?.filter(({ field }) => field === 'deadline');
   expect(told).toMatchObject([{ by: { uid: bob.visitor.id } }]);
+});
+
+test('what a member has taken back does not return with a device of the owner that had heard of it before', async () => {
+  const { id } = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  const base = structuredClone(ann.store.data);
+  const deadlines = () =>
+    [
+      mergeFromBase(base, ann.store.data, phone.store.data),
+      mergeFromBase(base, phone.store.data, ann.store.data),
+    ].map(({ tasks }) => recordById(tasks, 't-tickets')?.deadline ?? null);
+  await bob.engine.editTask(id, 't-tickets', { deadline: '2026-05-01' });
+  await passes(ann);
+  await bob.engine.editTask(id, 't-tickets', { deadline: null });
+  await passes(phone);
+  expect(deadlines()).toEqual([null, null]);
+  // What the owner chooses after that holds.
+  ann.store.updateTask('t-tickets', { deadline: '2026-05-02' });
+  expect(deadlines()).toEqual(['2026-05-02', '2026-05-02']);
 });
 
 test('simultaneous changes by the owner and a member are both kept, even if the device hasn’t read the share yet', async () => {

@@ -6,9 +6,11 @@ import { isCustomAssigneeRef } from '#plan/document/assignees.ts';
 import type { SharedText } from '#plan/document/history-types.ts';
 import { randomId } from '#plan/document/ids.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import { untimedTaskFields } from '#plan/document/stamped-collections.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { soundRecords } from '#plan/intake/share-fields.ts';
 import { mergeSharedLanes } from '#plan/sharing/merge-lanes.ts';
+import type { IsNews } from '#plan/sharing/merge-shared-fields.ts';
 import {
   type PushedRecord,
   type Share,
@@ -471,7 +473,24 @@ export class ShareSync {
     const heard = { sharedSeen, sharedTexts: { ...sharedTexts, [this.#id]: [text, ...sent] } };
     if (isPage) store.updateNote(id, heard);
     else store.updateTask(id, heard);
+    if (known && isNews && !isPage) this.#noteTimes(row, isNews);
     return true;
+  }
+
+  /**
+   * Notes when others have chosen something for a task, even if the plan had the same: another device of the owner may
+   * have taken in what was there in between.
+   */
+  #noteTimes(row: SharedRecord, isNews: IsNews): void {
+    const { record_id: id, data } = row;
+    const { fieldAt = {} } = recordById(this.#engine.store.data.tasks, id) ?? {};
+    const at = writtenAt(row);
+    const isLate = (field: string) =>
+      isNews(field) && !untimedTaskFields.has(field) && at > (fieldAt[field] ?? '');
+    const late = Object.keys(data).filter(isLate);
+    if (late.length === 0) return;
+    const times = Object.fromEntries(late.map((field) => [field, at]));
+    this.#engine.store.updateTask(id, { fieldAt: { ...fieldAt, ...times } });
   }
 
   /** Brings back a task that a member has deleted and restored. */

@@ -396,8 +396,8 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   const over = (task as unknown as Record<string, unknown>)[field] ?? null;
   if (field === 'laneId' && (count >= laneNames.length || task.status === 'done')) return;
   if (field === 'status' && task.status === 'done') return;
-  // The next one of a series may have it already.
-  if (said === over) return;
+  // The next one of a series may have had it from the beginning.
+  if (said === over || used.some((choice) => choice.over === said)) return;
   // A card that somebody may not move stays where it is, such as after they have left.
   if (field === 'laneId' && !seat.isOwner && !seat.engine.canMove('share-list', id, String(said))) return;
   const choice: Choice = { id, field, said, over, by: seat.name };
@@ -416,7 +416,11 @@ async function choose(life: Life, seat: Seat): Promise<void> {
     return engine.editTask('share-list', id, { [field]: said });
   });
   if (life.random() < 0.2) choice.isUndone = await undoSoon(life, seat);
+  if (field === 'status' && choice.isUndone) loseNext(life, id);
 }
+
+/** The next task of a series goes when the one before is open again, and with it what others are just writing there. */
+const loseNext = ({ deleted }: Life, id: string) => deleted.add(nextOccurrenceId({ id }));
 
 /** Takes back what a member has just done, unless they do something else first. Returns whether they have. */
 async function undoSoon({ time, random }: Life, seat: Seat): Promise<boolean> {
@@ -459,7 +463,7 @@ async function remove(life: Life, seat: Seat): Promise<void> {
     deletedByOthers.delete(each);
   }
   void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
-  if (!seat.isOwner && random() < 0.5) await undoSoon(life, seat);
+  if (!seat.isOwner && random() < 0.5 && (await undoSoon(life, seat))) loseNext(life, id);
   const step = store.lastUndo;
   await time.sleep(random() * 8_000);
   if (seat.isOwner && random() < 0.5 && !tab.closed) seat.do(() => store.undoThis(step));
@@ -473,8 +477,7 @@ async function hearOfDeleted(life: Life, seat: Seat, taskIds: readonly string[])
   if (seat.tab.closed) return;
   for (const id of taskIds) {
     seat.do(() => seat.store.returnSharedTask(id));
-    // The next one of its series goes, and with it what others are just writing there.
-    life.deleted.add(nextOccurrenceId({ id }));
+    loseNext(life, id);
   }
 }
 
@@ -609,7 +612,10 @@ function faultsOf(life: Life): string[] {
       ((other.field === field && other.over === over) || (other.field === 'status' && field === 'laneId'));
     if (!isUndone && choices.some((other) => other.isUndone && isSame(other))) continue;
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
-    if (isUndone ? now === said && field !== 'status' : field === 'status' ? now !== said : now === over)
+    // Whoever has ticked it off after that has chosen the same.
+    const isTicked = choices.some((other) => !other.isUndone && other.id === id && other.field === 'status');
+    const isBack = now === said && !(field === 'status' && isTicked);
+    if (isUndone ? isBack : field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
   for (const { title } of Object.values(seen)) {

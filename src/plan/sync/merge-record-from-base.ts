@@ -137,6 +137,8 @@ function mergeField(
     : mergeWritten(field, written, own, other, !from || from.isOlder === true);
   if (text !== undefined) return text;
   if (before && isTimeContested(field, before, winner, loser)) return own;
+  const restored = before && restoredOnShare(field, winner, loser);
+  if (restored) return restored[field];
   const leader = leadingFields[field];
   // If only one side has changed the leading field, the later change of this one can be on the other side.
   const isFree = !leader || (before && !isContested(leader, before, winner, loser));
@@ -147,6 +149,23 @@ function mergeField(
   if (!isText && (before ? lead : otherChanged !== changed)) return first[field];
   const merged = mergeJsonValues(old, first[field], second[field]);
   return field === 'measureLog' ? inTimeOrder(merged as MeasureLogEntry[]) : merged;
+}
+
+/**
+ * The copy that has heard last what others have chosen on a share, if that is later than any change of the other copy. It
+ * counts even if it is what was there before: one device may take in a choice that is taken back before the next one
+ * hears of it. Texts and values with parts are merged in another way.
+ */
+function restoredOnShare(field: string, one: Copy, other: Copy): Copy | undefined {
+  const hasParts = [one, other].some((copy) => typeof (copy[field] ?? '') === 'object');
+  if (hasParts || Object.hasOwn(textFields, field)) return undefined;
+  const leader = leadingFields[field] ?? field;
+  return [[one, other] as const, [other, one] as const].find(
+    ([heard, behind]) =>
+      hasHeardMore(heard, behind) &&
+      changeOf(field, heard) > changeOf(field, behind) &&
+      changeOf(leader, heard) >= changeOf(leader, behind),
+  )?.[0];
 }
 
 /** Whether both sides have changed a field, each to another value. */
