@@ -604,7 +604,7 @@ function faultsOf(life: Life): string[] {
     }
   }
   for (const { id, field, said, over, by, isUndone } of choices) {
-    if (deleted.has(id) || isReturned(id, by, said)) continue;
+    if (deleted.has(id) || isReturned(id, by, isUndone ? over : said)) continue;
     // Whoever has overruled somebody, and then takes that back, brings back what was there before both. A tick also
     // overrules the column.
     const isSame = (other: Choice) =>
