@@ -136,12 +136,24 @@ export abstract class RecordOperations extends SharesOnDevice {
     return typeof text === 'string' ? text : undefined;
   }
 
-  /** Tells the person that a change can't be made, and returns false. */
-  #refuse(shareId: string, recordId: string, change: SharedRecordChange): boolean {
+  /** Sends the text that the person was not allowed to write. What others have written there since stays. */
+  sendRefusedText(shareId: string, recordId: string): void {
+    const { change, over } = this.#notTaken.get(recordPath(shareId, recordId)) ?? {};
+    if (change) void this.#change(shareId, recordId, change, over);
+  }
+
+  /**
+   * Tells the person that a change can't be made, and returns false. `seen` contains what the changed fields were when
+   * they started writing.
+   */
+  #refuse(shareId: string, recordId: string, change: SharedRecordChange, seen = {}): boolean {
     const over = this.#fieldsOf(shareId, recordId, change);
     const unsent = { userId: this.me, shareId, recordId, change, over };
     if (recordId) noteWritten(this, unsent, false);
-    if (hasWords(unsent)) this.#notTaken.set(recordPath(shareId, recordId), unsent);
+    if (hasWords(unsent)) {
+      const start = this.#startOf({ ...unsent, over: { ...over, ...seen } });
+      this.#notTaken.set(recordPath(shareId, recordId), { ...unsent, over: start });
+    }
     this.#giveBack(unsent);
     return false;
   }
@@ -390,7 +402,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     seen?: DataChanges<SharedTaskData>,
   ): Promise<boolean> {
     if (!this.task(shareId, recordId) || !this.can(shareId, 'edit')) {
-      return this.#refuse(shareId, recordId, { data: changes });
+      return this.#refuse(shareId, recordId, { data: changes }, seen);
     }
     const change = { data: changes };
     const over = { ...this.#fieldsOf(shareId, recordId, change), ...seen };

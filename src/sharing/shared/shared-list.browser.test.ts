@@ -361,7 +361,7 @@ test('who writes in a task that somebody deletes can finish there, and gets back
   expect(field('Notes').value).toBe('Two seats left');
 });
 
-test('who may no longer write keeps every word in its place, and it is saved once they may again', async () => {
+test('who may no longer write keeps every word in its place, and it is saved beside those of others once they may again', async () => {
   const { engine, rest, find } = await openList({ perms: { edit: true } }, [
     makeRecord('s', 'Tent', { laneId: 'buy' }),
   ]);
@@ -391,8 +391,11 @@ test('who may no longer write keeps every word in its place, and it is saved onc
   await expect.poll(() => field('Notes').readOnly).toBe(true);
   expect([field('Notes').value, find('Tent')]).toMatchObject(['Two seats left', { note: 'Two' }]);
   if (answer) rest.mockImplementation(answer);
+  // Somebody else writes there meanwhile.
+  const data = { ...find('Tent'), note: 'Two\nBring pegs' };
+  await rest('PATCH', 'shared_records?share_id=eq.s&record_id=eq.r-Tent', { data });
   await allow(true);
-  await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two seats left' });
+  await expect.poll(() => find('Tent')).toMatchObject({ note: 'Two seats left\nBring pegs' });
 });
 
 test('a comment that somebody has begun when they lose the right to send it can still be copied', async () => {

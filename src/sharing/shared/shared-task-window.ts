@@ -161,9 +161,9 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
   });
   let could = canEdit();
   const endFollowing = engine.onChange(() => {
-    const note = canEdit() && !could ? refusedNote() : undefined;
+    const isAllowed = canEdit() && !could;
     could = canEdit();
-    if (note !== undefined) void write({ note });
+    if (isAllowed && refusedNote() !== undefined) engine.sendRefusedText(shareId, recordId);
   });
   const close = openSharedTaskSheet({
     label: task.data.title,
