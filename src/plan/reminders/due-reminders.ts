@@ -13,6 +13,7 @@ import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
+  dayOfSubject,
   isReminderStillDue,
   type ReminderKind,
   type ReminderOccurrence,
@@ -132,7 +133,7 @@ export function dueReminders(
 
 /** A reminder that comes late, with the time until its subject as it is now. */
 export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
-  const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
+  const namesTime = reminder.kind === 'task' || reminder.subjectAt !== undefined;
   return namesTime ? { ...reminder, body: subjectText(reminder) } : reminder;
 }
 
@@ -147,8 +148,8 @@ const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
   habit: 1,
 };
 
-function isTooLate({ kind, date, subjectAt = date }: ReminderOccurrence, today: DayKey): boolean {
-  return daysBetween(subjectAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
+function isTooLate(reminder: ReminderOccurrence, today: DayKey): boolean {
+  return daysBetween(dayOfSubject(reminder), today) > (lastingDays[reminder.kind] ?? 0);
 }
 
 /** The reminders that came due after `since`, were missed by `now`, and still matter. */
