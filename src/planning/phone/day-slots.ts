@@ -6,7 +6,7 @@ import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
-import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
+import { eventsOnDate, isAboveHours, isBusyTimed } from '#plan/calendar/calendar-events.ts';
 import { windowEndMinutes, zonesForDay } from '#plan/calendar/zones.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -18,19 +18,37 @@ import { type Placeable, placeableChip } from './placeable.ts';
 const slotMinutes = 30;
 const [firstMinute, lastMinute] = [6 * 60, 23 * 60];
 
-/** The half hours of a day that haven't passed, as minutes after midnight. */
+/**
+ * The half hours of a day that haven't passed, as minutes after midnight. Those of the last hour only follow when no others
+ * are left.
+ */
 function slotsOf(day: DayKey): number[] {
   const now = minutesNow();
   const first = isToday(day) ? Math.max(firstMinute, now - (now % slotMinutes)) : firstMinute;
-  const count = Math.max(0, (lastMinute - first) / slotMinutes);
+  const count = ((first < lastMinute ? lastMinute : 24 * 60) - first) / slotMinutes;
   return Array.from({ length: count }, (_, at) => first + at * slotMinutes);
 }
 
-/** The timed events of a day, from the calendars that the planner shows. */
-function timedEvents(plan: PlanDocument, day: DayKey): CalendarEvent[] {
+/** An event, with the minutes from and to which it takes place on a day. */
+interface EventOfDay {
+  readonly event: CalendarEvent;
+  readonly from: number;
+  readonly to: number;
+}
+
+/**
+ * The timed events of a day, from the calendars that the planner shows. One that lasts a day or longer only counts when it
+ * begins.
+ */
+function timedEvents(plan: PlanDocument, day: DayKey): EventOfDay[] {
   return eventsOnDate(plan, day)
     .filter(shownInPlanner(plan))
-    .filter((event) => !event.allDay && event.start);
+    .filter((event) => !event.allDay && event.start)
+    .map((event) => {
+      const from = minutesOf(event.start ?? '');
+      const end = isAboveHours(plan, event) ? 0 : minutesOf(event.end ?? '');
+      return { event, from, to: Math.max(from + 1, end) };
+    });
 }
 
 function say(store: PlanStore, text: string): void {
@@ -78,6 +96,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
   const { pick } = planningSteps.value;
   const slots = slotsOf(day);
   const events = timedEvents(data, day);
+  const busy = events.filter(({ event }) => isBusyTimed(data, event));
   const zones = zonesForDay(data, day).map(({ block, start, end }) => ({
     name: block.name || 'Dedicated zone',
     from: minutesOf(start),
@@ -116,7 +135,12 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
     const slot = buildElement(
       'li',
       {
-        class: ['slot', pick && 'is-target', zones.some(isAround) && 'in-block', isHalf && 'is-half']
+        class: [
+          'slot',
+          pick && 'is-target',
+          [...zones, ...busy].some(isAround) && 'in-block',
+          isHalf && 'is-half',
+        ]
           .filter(Boolean)
           .join(' '),
         // A press anywhere in the half hour counts, except on other buttons.
@@ -128,7 +152,7 @@ export function renderDaySlots(store: PlanStore, day: DayKey, placed: readonly P
       makeDiv(
         'slot-items',
         zones.filter(isNamed).map(({ name }) => makeSpan('slot-zone', name)),
-        events.filter(({ start }) => isHere(minutesOf(start ?? ''))).map((event) => eventLabel(store, event)),
+        events.filter(isNamed).map(({ event }) => eventLabel(store, event)),
         inOrder.filter((item) => isHere(placeOf(item))).map((item) => placeableChip(item)),
       ),
     );
