@@ -99,7 +99,9 @@ function findEvents(calendar: KeptCalendar, query: URLSearchParams): KeptEvent[]
   const byStart = query.get('orderBy') === 'startTime';
   if (byStart && !single) throw invalid('The requested ordering is not available for the particular query.');
 
-  const all = Object.values(calendar.events).flatMap((event): KeptEvent[] => {
+  const asked = query.get('iCalUID');
+  const events = Object.values(calendar.events).filter((event) => !asked || sharedIdOf(event) === asked);
+  const all = events.flatMap((event): KeptEvent[] => {
     if (!isSeries(event)) return [event];
     const occurrences = occurrencesOf(calendar, event, until);
     return single ? occurrences : [event, ...occurrences.filter(({ id }) => calendar.occurrences[id])];
@@ -109,7 +111,12 @@ function findEvents(calendar: KeptCalendar, query: URLSearchParams): KeptEvent[]
   const words = (query.get('q') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
   const found = all.filter(
     (event) =>
-      (event.status !== 'cancelled' || query.get('showDeleted') === 'true') &&
+      (event.status !== 'cancelled' ||
+        query.get('showDeleted') === 'true' ||
+        // Without its cancelled events, a series would seem to take place on all days of its rule.
+        (!single &&
+          event.recurringEventId &&
+          calendar.events[event.recurringEventId]?.status !== 'cancelled')) &&
       (isSeries(event) || endOf(event) > from || startOf(event) >= from) &&
       startOf(event) < until &&
       words.every((word) => wordsOf(event).includes(word)),
@@ -124,6 +131,9 @@ function readMoment(query: URLSearchParams, name: string): number | undefined {
   if (!/T[^T]*(Z|[+-]\d\d:\d\d)$/.test(text) || Number.isNaN(Date.parse(text))) throw invalid('Bad Request');
   return Date.parse(text);
 }
+
+/** The id that a series and all its events have in common, in every calendar. */
+const sharedIdOf = ({ id, recurringEventId = id }: KeptEvent) => `${recurringEventId}@google.com`;
 
 function wordsOf({ summary, description, location, attendees = [] }: KeptEvent): string {
   const guests = attendees.flatMap(({ displayName, email }) => [displayName, email]);
@@ -145,6 +155,7 @@ function showEvent({ timeZone }: KeptCalendar, event: KeptEvent, htmlLink: strin
     kind: 'calendar#event',
     eventType: 'default',
     htmlLink,
+    iCalUID: sharedIdOf(event),
     ...event,
     ...(start && { start: showTime(start, timeZone) }),
     ...(end && { end: showTime(end, timeZone) }),

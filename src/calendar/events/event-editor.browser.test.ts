@@ -8,7 +8,7 @@ import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { isEventHidden } from '#plan/calendar/calendar-events.ts';
+import { eventById, isEventHidden } from '#plan/calendar/calendar-events.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -258,6 +258,30 @@ describe('an event of a series', () => {
       { title: 'Choir' },
       { title: 'Concert', date: '2026-01-12' },
     ]);
+  });
+
+  test('can end its series without undoing what was changed in later events', async () => {
+    const store = ownStore();
+    store.addLocalSeries({ title: 'Piano', ...morning, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'] });
+    const [, second, third, fourth, fifth] = store.data.events.map(({ id }) => id);
+    store.updateLocalCopy(third ?? '', { description: 'Waltz' });
+    store.updateLocalCopy(fourth ?? '', { date: '2026-01-27', start: '15:00', end: '16:00' });
+    store.skipLocalCopy(fifth ?? '');
+    await openEvent(store, eventById(store.data, second));
+    choose('Ends', 'Ends after');
+    press('Save');
+    await asked();
+    press('OK');
+    await closed();
+    const lessons = store.data.events.map(({ date, start, description }) => [date, start, description]);
+    expect(lessons.sort().slice(0, 5)).toEqual([
+      [monday, '09:00', null],
+      ['2026-01-12', '09:00', null],
+      ['2026-01-19', '09:00', 'Waltz'],
+      ['2026-01-27', '15:00', null],
+      ['2026-02-09', '09:00', null],
+    ]);
+    expect(store.data.localSeries).toHaveLength(2);
   });
 
   test('keeps an unfinished comment when it becomes part of a new series, and after Undo', async () => {

@@ -1,7 +1,13 @@
 import './recurring-events.css';
-import { googleClient } from '#cloud/google/calendar-client.ts';
+import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
-import { carryExceptions, exceptionsOf } from '#cloud/google/move-series.ts';
+import {
+  carryExceptions,
+  exceptionsOf,
+  meetingOf,
+  type SeriesException,
+  usualFields,
+} from '#cloud/google/move-series.ts';
 import type { Calendars } from '#cloud/google/resumable-changes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, currentTimeZone, daysBetween, weekdayOf } from '#foundation/dates.ts';
@@ -23,7 +29,9 @@ import {
 } from '#plan/calendar/moved-event-times.ts';
 import { endRuleBefore } from '#plan/calendar/repeat-lines.ts';
 import {
+  dayInNewRule,
   firstOfRule,
+  isOnRule,
   moveSeries,
   nearestOfRule,
   restOfSeries,
@@ -93,28 +101,9 @@ export async function askRecurringScope(
 }
 
 /** The fields that the second part of a split series copies from the first. */
-const copiedFields = [
-  'summary',
-  'description',
-  'location',
-  'colorId',
-  'transparency',
-  'visibility',
-  'reminders',
-  'attendees',
-  'extendedProperties',
-  'guestsCanModify',
-  'guestsCanInviteOthers',
-  'guestsCanSeeOtherGuests',
-] as const satisfies readonly (keyof GoogleEvent)[];
-
 function copiedFrom(series: GoogleEvent): GoogleEvent {
-  const copied: GoogleEvent = Object.fromEntries(
-    copiedFields.flatMap((name) => (name in series ? [[name, series[name]]] : [])),
-  );
-  // This keeps the same video meeting. The request by which it was once created must not be sent again.
-  const { createRequest: _, ...meeting } = series.conferenceData ?? {};
-  return meeting.entryPoints ? { ...copied, conferenceData: meeting } : copied;
+  const copied = Object.entries(series).filter(([name]) => name in usualFields);
+  return { ...Object.fromEntries(copied), ...meetingOf(series) };
 }
 
 function seriesOf(
@@ -144,10 +133,54 @@ function ruledAnew(rule: string[], from: DayKey, to: DayKey, earliest: DayKey): 
   return { firstDay, lines: rule, days: daysBetween(from, to) };
 }
 
-/** Returns a function that converts the old day of an event in a moved series to its new day. */
-function nextDayIn({ lines, firstDay, days, only }: SeriesMove): (day: DayKey) => DayKey {
+/**
+ * Returns a function that converts the old day of an event in a moved series to its new day. For a new rule, it returns
+ * undefined if the series doesn't take place then any more.
+ */
+function nextDayIn(
+  { lines, firstDay, days, only }: SeriesMove,
+  hasNewRule: boolean,
+): (day: DayKey) => DayKey | undefined {
+  if (hasNewRule) return (day) => (lines.length ? dayInNewRule(lines, firstDay, day, days) : undefined);
+  if (!days) return (day) => day;
   return (day) =>
     only === undefined || weekdayOf(day) === only ? nearestOfRule(lines, firstDay, addDays(day, days)) : day;
+}
+
+/**
+ * Whether an event that was moved by itself stays an exception when a new rule is chosen for its series: the rule has
+ * the day for which it was planned, but not the one on which it is now.
+ */
+function isApart(
+  occurrence: SavedEvent,
+  changes: GoogleEvent,
+  rule: readonly string[] | undefined,
+  zone: string,
+): boolean {
+  if (!rule?.length || changes.start || changes.end) return false;
+  const [planned, now] = [instanceOriginalDate(occurrence, zone), seriesStartDate(occurrence, zone)];
+  return isOnRule(rule, planned, planned) && !isOnRule(rule, planned, now);
+}
+
+/** How one event of a series was changed together with others. */
+interface ChangedTogether {
+  /** The day for which it was planned, in a time zone. */
+  since: DayKey;
+  zone: string;
+  /** The fields in which it now follows its series. */
+  changed: readonly string[];
+}
+
+/** The exceptions to a series without what the event that was changed now has no longer of its own. */
+function withoutChanged(
+  exceptions: readonly SeriesException[],
+  { since, zone, changed }: ChangedTogether,
+): SeriesException[] {
+  return exceptions.map((exception) => {
+    if (!exception.changes || instanceOriginalDate(exception.planned, zone) !== since) return exception;
+    const left = Object.entries(exception.changes).filter(([name]) => !changed.includes(name));
+    return { ...exception, changes: Object.fromEntries(left) };
+  });
 }
 
 /** Moves an event, alone or together with others of its series. */
@@ -192,14 +225,16 @@ export async function saveFollowing(
 ): Promise<MovedSeries> {
   const series = await seriesOf(client, calendarId, occurrence);
   const zone = zoneOfRule(series, rule);
-  const { start, end } = occurrence;
+  const since = instanceOriginalDate(occurrence, zone);
+  const staysApart = isApart(occurrence, changes, rule, zone);
+  const times = staysApart ? seriesTimes(since, series, {}, zone) : occurrence;
+  const { start, end } = times;
   const body: GoogleEvent = {
-    ...copiedFrom(series),
+    ...copiedFrom(rule?.length === 0 ? occurrence : series),
     ...(start && { start }),
     ...(end && { end }),
     ...changes,
   };
-  const since = instanceOriginalDate(occurrence, zone);
   const before = series.recurrence ?? [];
   const oldDay = seriesStartDate(series, zone);
   const to = seriesStartDate(body, zone);
@@ -207,38 +242,37 @@ export async function saveFollowing(
   const move = rule ? ruledAnew(rule, since, to, to) : moveSeries(known, since, since, to);
   // The new series may start before the moved event, if events on other weekdays stay in place.
   const { firstDay, days, only, taken } = move;
-  const times = seriesTimes(firstDay, occurrence, changes, zone);
+  const newTimes = seriesTimes(firstDay, times, changes, zone);
   if (taken !== undefined && toCalendar === calendarId) {
-    const isAsBefore = sameJson({ ...changes, ...times }, seriesTimes(firstDay, occurrence, {}, zone));
+    const isAsBefore = sameJson({ ...changes, ...newTimes }, seriesTimes(firstDay, times, {}, zone));
     if (isAsBefore) return { from: series.id, to: series.id, days, taken };
   }
-  Object.assign(body, times);
+  Object.assign(body, newTimes);
   // The end of the old series is computed in the plan's time zone.
-  const told = { ...occurrence, ...changes };
+  const told = { ...times, ...changes };
   const firstDayHere = addDays(firstDay, daysBetween(seriesStartDate(told, zone), seriesStartDate(told)));
   const rest = rule ?? restOfSeries(known, oldDay, to, move);
   body.recurrence = isAllDay(body) ? rest : endsByMoment(rest, zone);
   if (!body.colorId) delete body.colorId;
   const options = { notify, withMeet: Boolean(body.conferenceData) };
+  const hasNewRule = rule !== undefined;
+  const changed = [...Object.keys(changes), ...(staysApart ? [] : ['start', 'end'])];
+  const together = { since, zone, changed };
 
   if (since <= oldDay || firstDay <= oldDay) {
-    const isNews = rule !== undefined || Object.keys(changes).length > 0;
-    const save = async (home: string, id: string) =>
-      isNews ? (await client.saveRaw(home, id, body, options)).id : id;
-    const take = async (id: string) =>
-      toCalendar === calendarId ? id : (await client.moveEvent(calendarId, id, toCalendar)).id;
-    const saveThere = () => save(calendarId, series.id);
-    const isMoved = !rule && Boolean(changes.start || changes.end);
+    const isNews = hasNewRule || Object.keys(changes).length > 0;
+    const save = async (home: string, whole: SavedEvent) =>
+      isNews
+        ? saveWithExceptions(client, home, whole, body, { ...together, move, hasNewRule, options })
+        : whole;
+    const take = async (whole: SavedEvent) =>
+      toCalendar === calendarId ? whole : client.moveEvent(calendarId, whole.id, toCalendar);
     // An outside calendar can store more fields than the plan's own. So an event that leaves the plan's calendar is
     // moved first and then saved there.
-    const to = isLocalCalendarId(calendarId)
-      ? await save(toCalendar, await take(series.id))
-      : await take(
-          await (isMoved
-            ? withExceptions(client, calendarId, series, occurrence, move, saveThere)
-            : saveThere()),
-        );
-    return { from: series.id, to, days, only, taken };
+    const { id } = isLocalCalendarId(calendarId)
+      ? await save(toCalendar, await take(series))
+      : await take(await save(calendarId, series));
+    return { from: series.id, to: id, days, only, taken, hasNewRule };
   }
   // If the new series starts earlier, the old one has to end before that.
   const until = earlierDay(firstDayHere, instanceOriginalDate(occurrence));
@@ -252,12 +286,17 @@ export async function saveFollowing(
       throw error;
     });
   const isOwn = isLocalCalendarId(calendarId) && isLocalCalendarId(toCalendar);
+  const nextOf = nextDayIn(move, hasNewRule);
+  const nextDay = (day: DayKey) => {
+    const next = nextOf(day);
+    // Earlier events only belong to the new series if it starts before them because another weekday has moved.
+    return next && next >= firstDay && (day >= since || next === day) ? next : undefined;
+  };
   try {
     // In its own calendar, the plan does this itself.
-    if (!rule && !isOwn) {
-      const exceptions = await exceptionsOf(client, { calendarId, id: series.id, series });
-      const to = { calendarId: toCalendar, id: made.id };
-      await carryExceptions(client, exceptions, to, { nextDay: nextDayIn(move), after: firstDayHere });
+    if (!isOwn) {
+      const exceptions = withoutChanged(await exceptionsOf(client, calendarId, series), together);
+      await carryExceptions(client, exceptions, toCalendar, made, { nextDay, notify });
     }
     await client.saveRaw(calendarId, series.id, {
       recurrence: endRuleBefore(before, until, isAllDay(series)),
@@ -272,7 +311,7 @@ export async function saveFollowing(
     if (isWhole) await dropNew(made.id);
     throw error;
   }
-  return { from: series.id, to: made.id, since: until, days, only, taken };
+  return { from: series.id, to: made.id, since: until, days, only, taken, hasNewRule };
 }
 
 /**
@@ -310,7 +349,8 @@ export async function saveWholeSeries(
   const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;
   const from = instanceOriginalDate(occurrence, zone);
   const hasNewTimes = rule !== undefined || Boolean(changes.start || changes.end);
-  const to = hasNewTimes ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
+  const isMoved = hasNewTimes && !isApart(occurrence, changes, rule, zone);
+  const to = isMoved ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
   const before = series.recurrence ?? [];
   const start = seriesStartDate(series, zone);
   const move = rule
@@ -328,46 +368,66 @@ export async function saveWholeSeries(
   // Without a change, nothing is saved, so that guests aren't notified.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
-  const save = async () => (await client.saveRaw(calendarId, id, body, options)).id;
-  const isMoved = !rule && hasNewTimes;
-  const saved = await (isMoved ? withExceptions(client, calendarId, series, occurrence, move, save) : save());
-  return { from: id, to: saved, days, only, taken };
+  const changed = [...Object.keys(told), ...(changes.start || changes.end ? ['start', 'end'] : [])];
+  const saved = hasNewTimes
+    ? await saveWithExceptions(client, calendarId, series, body, {
+        ...{ since: from, zone, changed, move, hasNewRule: rule !== undefined, options },
+      })
+    : await client.saveRaw(calendarId, id, body, options);
+  return { from: id, to: saved.id, days, only, taken };
+}
+
+/** How a whole series changes together with one of its events. */
+interface WholeChange extends ChangedTogether {
+  move: SeriesMove;
+  hasNewRule: boolean;
+  options: WriteOptions;
 }
 
 /**
- * Saves a whole series that moves with one of its events, without moving events that were changed separately. Their
- * calendar identifies these by their originally planned times, which are different after the move, so the changes have
- * to be carried over.
+ * Saves a whole series without losing what was changed separately in single events. Their calendar identifies these by
+ * their originally planned times. If these are different afterwards, the changes have to be carried over.
  */
-async function withExceptions(
+async function saveWithExceptions(
   client: Calendars,
   calendarId: string,
   series: SavedEvent,
-  occurrence: SavedEvent,
-  move: SeriesMove,
-  save: () => Promise<string>,
-): Promise<string> {
+  body: GoogleEvent,
+  { move, hasNewRule, options, ...together }: WholeChange,
+): Promise<SavedEvent> {
+  const { id } = series;
+  const { since, zone } = together;
+  const save = () => client.saveRaw(calendarId, id, body, options);
   // In its own calendar, the plan does this itself.
   if (isLocalCalendarId(calendarId)) return save();
-  const { id, start, end, recurrence = [] } = series;
-  const { calledOff, changed } = await exceptionsOf(client, { calendarId, id, series });
-  const planned = instanceOriginalDate(occurrence);
-  const others = new Map([...changed].filter(([day]) => day !== planned));
-  if (changed.has(planned)) {
-    // The moved event was changed separately before. It returns to the times of the series, so that it moves with the
-    // others.
-    const usual = seriesTimes(planned, series, {}, zoneOfRule(series, undefined));
-    await client.saveRaw(calendarId, occurrence.id, usual);
+  const before = await exceptionsOf(client, calendarId, series);
+  const exceptions = withoutChanged(before, together);
+  for (const [at, { id: movedAlone, changes }] of before.entries()) {
+    // An event that was moved by itself returns to the times of the series if it now moves with the others.
+    if (!changes?.start || exceptions[at]?.changes?.start) continue;
+    await client.saveRaw(calendarId, movedAlone, seriesTimes(since, series, {}, zone));
   }
-  const to = { calendarId, id: await save() };
+  const saved = await save();
+  const { firstDay, lines } = move;
+  const usualStart = seriesTimes(firstDay, series, {}, zone).start;
+  const nextOf = nextDayIn(move, hasNewRule);
+  // If the series is still there at the same time, its calendar has the exception there already.
+  const isInPlace = (day: DayKey) => sameJson(body.start, usualStart) && isOnRule(lines, firstDay, day);
+  const nextDay = (day: DayKey) => (isInPlace(day) ? day : nextOf(day));
   try {
-    await carryExceptions(client, { calledOff, changed: others }, to, { nextDay: nextDayIn(move) });
+    await carryExceptions(client, exceptions, calendarId, saved, { nextDay, notify: options.notify });
   } catch (error) {
-    const before = { recurrence, ...(start && { start }), ...(end && { end }) };
-    await client.saveRaw(calendarId, id, before).catch(() => {});
+    const fields = Object.keys(body).map((name) => [
+      name,
+      { ...usualFields, ...series }[name as keyof GoogleEvent],
+    ]);
+    await client
+      .saveRaw(calendarId, id, Object.fromEntries(fields))
+      .then((restored) => carryExceptions(client, before, calendarId, restored))
+      .catch(() => {});
     throw error;
   }
-  return to.id;
+  return saved;
 }
 
 /** Deletes an event of a series and all following ones. */

@@ -111,7 +111,8 @@ async function writeOccurrence(
   // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
-  const changed = rule ? undefined : await changedBefore(writing, stored);
+  // When a whole series gets a new rule, its changed events stay as they are by themselves.
+  const changed = rule && scope === 'all' ? undefined : await changedBefore(writing, stored);
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
     const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar, ...way });

@@ -226,10 +226,9 @@ test.each(seeds)('a series takes place on the same days here and at Google (seed
       ...(isTimed ? times : { start: null }),
     };
     const isDeleted = chance.number(0, 5) === 0;
-    // Single changes at Google are only searched for in a limited period. They are identified by their originally
-    // planned times, and in a daily series every day is such a time both before and after a move.
-    const isNear = event.date > addDays(todayKey(), 6) && event.date < addDays(todayKey(), 130);
-    const canChangeOne = isNear && !rule.includes('DAILY');
+    // Google identifies single changes by their originally planned times, and in a daily series every day is such a time
+    // both before and after a move.
+    const canChangeOne = !rule.includes('DAILY');
     const others = isDeleted ? (['following'] as const) : (['all', 'following'] as const);
     const scope = chance.of<SeriesScope>(canChangeOne ? ['this', ...others] : others);
     if (scope === 'this' && !isDeleted && atOf(to) === atOf(event)) continue;
@@ -286,10 +285,8 @@ test.each(seeds)(
       start: at(start),
       end: at(end),
     });
-    const isNear = (each: CalendarEvent) =>
-      each.date > addDays(todayKey(), 6) && each.date < addDays(todayKey(), 130);
-    const near = (await twins.there()).filter(isNear);
-    if (near.length && !rule.includes('DAILY')) await client.deleteEvent(google, chance.of(near).id);
+    const events = await twins.there();
+    if (events.length > 1) await client.deleteEvent(google, chance.of(events).id);
 
     const days = async () => ({
       [localCalendarId]: twins.here().map(atOf),

@@ -148,24 +148,40 @@ export class GoogleCalendarClient extends GoogleConnection {
     lastDay: DayKey,
     interactive = true,
   ): Promise<SavedEvent[]> {
-    const events: SavedEvent[] = [];
     const zone = currentTimeZone();
+    const query = {
+      timeMin: momentOnClock(`${firstDay}T00:00:00`, zone).toISOString(),
+      timeMax: momentOnClock(`${lastDay}T23:59:59`, zone).toISOString(),
+      singleEvents: 'true',
+      orderBy: 'startTime',
+    };
+    return this.#readPages(calendarId, query, interactive, mostListedEvents);
+  }
+
+  async #readPages(
+    calendarId: string,
+    query: GoogleRequest['query'],
+    interactive: boolean,
+    most: number,
+  ): Promise<SavedEvent[]> {
+    const events: SavedEvent[] = [];
     let pageToken: string | undefined;
     do {
-      const query = {
-        timeMin: momentOnClock(`${firstDay}T00:00:00`, zone).toISOString(),
-        timeMax: momentOnClock(`${lastDay}T23:59:59`, zone).toISOString(),
-        singleEvents: 'true',
-        orderBy: 'startTime',
-        maxResults: '250',
-        showDeleted: 'false',
-        pageToken,
-      };
-      const page: Page = await this.#read(eventsPath(calendarId), query, interactive);
+      const asked = { ...query, maxResults: '250', showDeleted: 'false', pageToken };
+      const page: Page = await this.#read(eventsPath(calendarId), asked, interactive);
       events.push(...(page.items ?? []));
       pageToken = page.nextPageToken;
-    } while (pageToken && events.length < mostListedEvents);
+    } while (pageToken && events.length < most);
     return events;
+  }
+
+  /** The events of a series that were changed or cancelled by themselves, however far off. */
+  async listExceptions(calendarId: string, { id, iCalUID }: SavedEvent): Promise<SavedEvent[]> {
+    const own = this.#own(calendarId);
+    if (own) return own.exceptions(id);
+    const query = { iCalUID, singleEvents: 'false' };
+    const events = await this.#readPages(calendarId, query, true, Number.POSITIVE_INFINITY);
+    return events.filter(({ recurringEventId }) => recurringEventId === id);
   }
 
   /** Finds events that contain a text, up to a year back and a year ahead. Never asks the person for access. */
@@ -264,11 +280,10 @@ export class GoogleCalendarClient extends GoogleConnection {
       return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
     }
     const event = await this.getEvent(calendarId, eventId);
-    const exceptions =
-      event.recurrence?.length && (await exceptionsOf(this, { calendarId, id: eventId, series: event }));
+    const exceptions = event.recurrence?.length ? await exceptionsOf(this, calendarId, event) : [];
     const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
     try {
-      if (exceptions) await carryExceptions(this, exceptions, { calendarId: targetId, id: moved.id });
+      await carryExceptions(this, exceptions, targetId, moved);
       if (this.#own(calendarId)) await this.deleteEvent(calendarId, eventId);
       else await this.#deleteMoved(calendarId, event, moved.id, onNoted);
     } catch (error) {

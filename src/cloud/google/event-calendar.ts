@@ -14,4 +14,6 @@ export interface EventCalendar {
   /** Creates an event, or changes the one with this id. */
   saveRaw(id: string | null, body: GoogleEvent): SavedEvent;
   search(text: string): SavedEvent[];
+  /** The events of a series that were changed or cancelled by themselves. */
+  exceptions(seriesId: string): SavedEvent[];
 }

@@ -1,112 +1,136 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, localDateKey } from '#foundation/dates.ts';
+import { currentTimeZone, daysBetween, momentOnClock } from '#foundation/dates.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { instanceOriginalDate, laterDay, seriesStartDate } from '#plan/calendar/event-form.ts';
-import { type GoogleEvent, type GoogleEventTime, mostListedEvents } from '#plan/calendar/google-event.ts';
+import { instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
-import { expandRecurrence } from '#plan/calendar/series-days.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
+import { seriesCopyId } from '#plan/document/ids.ts';
 import type { SavedEvent } from './event-calendar.ts';
 
 /** The functions of the calendar client that are used here. */
 interface Calendars {
-  searchEvents(calendarId: string, text: string): Promise<SavedEvent[]>;
-  listEvents(calendarId: string, firstDay: DayKey, lastDay: DayKey): Promise<SavedEvent[]>;
+  listExceptions(calendarId: string, series: SavedEvent): Promise<SavedEvent[]>;
   deleteEvent(calendarId: string, eventId: string): Promise<void>;
-  saveRaw(calendarId: string, eventId: string, body: GoogleEvent): Promise<SavedEvent>;
+  saveRaw(
+    calendarId: string,
+    eventId: string,
+    body: GoogleEvent,
+    options?: { notify?: boolean; withMeet?: boolean },
+  ): Promise<SavedEvent>;
 }
 
-/** An event or a series in its calendar. */
-export interface EventPlace {
-  calendarId: string;
+/** The fields, besides times, that each event of a series can have of its own, with what they are if they are missing. */
+export const usualFields = {
+  summary: '',
+  description: '',
+  location: '',
+  colorId: null,
+  transparency: 'opaque',
+  visibility: 'default',
+  reminders: { useDefault: true },
+  attendees: [],
+  extendedProperties: {},
+  guestsCanModify: false,
+  guestsCanInviteOthers: true,
+  guestsCanSeeOtherGuests: true,
+} satisfies GoogleEvent;
+
+/** A single event of a series that was changed or cancelled by itself. */
+export interface SeriesException {
   id: string;
+  seriesId: string;
+  planned: Pick<GoogleEvent, 'originalStartTime' | 'start'>;
+  /** The fields in which it differs from the series. Undefined if it was cancelled. */
+  changes: GoogleEvent | undefined;
+  /** Whether somebody is invited to this event only. */
+  hasOwnGuests: boolean;
 }
 
-// How many days back and ahead single changes are searched for. This is the period for which the plan's own calendar
-// stores copies of a series. The margin also finds events that were moved by some weeks.
-const [daysBack, daysAhead, margin] = [30, 180, 28];
-
-/** The events of a series by their originally planned days, and the last day up to which they are known. */
-async function occurrencesOf(
-  client: Calendars,
-  { calendarId, id }: EventPlace,
-  today: DayKey,
-): Promise<{ known: Map<DayKey, SavedEvent>; until: DayKey }> {
-  const events = isLocalCalendarId(calendarId)
-    ? await client.searchEvents(calendarId, '')
-    : await client.listEvents(calendarId, addDays(today, -daysBack), addDays(today, daysAhead));
-  const own = events.filter(({ recurringEventId }) => recurringEventId === id);
-  const [lastRead] = events.slice(-1);
-  const isCutShort = events.length >= mostListedEvents && lastRead;
-  return {
-    known: new Map(own.map((event) => [instanceOriginalDate(event), event])),
-    until: addDays(isCutShort ? seriesStartDate(lastRead) : addDays(today, daysAhead), -margin),
-  };
+/** The video meeting of an event. The request by which it was once created must not be sent again. */
+export function meetingOf({ conferenceData }: GoogleEvent): Pick<GoogleEvent, 'conferenceData'> {
+  const { createRequest: _, ...meeting } = conferenceData ?? {};
+  return meeting.entryPoints ? { conferenceData: meeting } : {};
 }
 
-const momentOf = ({ date, dateTime = '' }: GoogleEventTime = {}): number => Date.parse(date ?? dateTime);
-const lengthOf = ({ start, end }: GoogleEvent): number => momentOf(end) - momentOf(start);
+/** At what time of the day an event begins, and how long it lasts. */
+function hoursOf({ start, end }: GoogleEvent, zone: string | undefined): unknown {
+  if (start?.date) return daysBetween(start.date, end?.date ?? start.date);
+  const [from, to] = [start, end].map((time) => localDateTimeOf(time?.dateTime ?? '', zone));
+  return from && to && [from.clock, daysBetween(from.date, to.date), to.clock];
+}
 
 /** The fields of a single event that differ from its series. */
 function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
   const { start, end } = event;
   const zone = series.start?.timeZone;
-  const clockOf = ({ dateTime }: GoogleEventTime = {}) => dateTime && localDateTimeOf(dateTime, zone).clock;
   const isMoved =
-    seriesStartDate(event) !== instanceOriginalDate(event) ||
-    clockOf(start) !== clockOf(series.start) ||
-    lengthOf(event) !== lengthOf(series);
-  const texts = (['summary', 'location', 'description'] as const).flatMap((name) => {
-    const text = event[name] ?? '';
-    return text === (series[name] ?? '') ? [] : [[name, text]];
+    seriesStartDate(event, zone) !== instanceOriginalDate(event, zone) ||
+    !sameJson(hoursOf(event, zone), hoursOf(series, zone));
+  const fields = Object.entries(usualFields).flatMap(([name, usual]) => {
+    const [own, common] = [event, series].map((each) => each[name as keyof GoogleEvent] ?? usual);
+    return sameJson(own, common) ? [] : [[name, own]];
   });
-  return { ...Object.fromEntries(texts), ...(isMoved && start && end && { start, end }) };
+  const [meeting, usualMeeting] = [meetingOf(event), meetingOf(series)];
+  return {
+    ...Object.fromEntries(fields),
+    ...(!sameJson(meeting, usualMeeting) && meeting),
+    ...(isMoved && start && end && { start, end }),
+  };
 }
 
-/** Changes of single events in a series, by their originally planned days. */
-export interface Exceptions {
-  calledOff: readonly DayKey[];
-  /** The events with another time, title or other fields. */
-  changed: ReadonlyMap<DayKey, GoogleEvent>;
-}
-
-/** Finds the changes of single events in a series, in the period around today. */
+/** Finds the events of a series that were changed or cancelled by themselves. */
 export async function exceptionsOf(
   client: Calendars,
-  { series, ...place }: EventPlace & { series: GoogleEvent },
-): Promise<Exceptions> {
-  // If the rule counts its days in another time zone, they may differ from those of the plan.
-  if (seriesStartDate(series) !== seriesStartDate(series, series.start?.timeZone)) {
-    return { calledOff: [], changed: new Map() };
-  }
-  const { known, until } = await occurrencesOf(client, place, localDateKey(new Date()));
-  const planned = expandRecurrence(series.recurrence, seriesStartDate(series), until);
-  const changed = [...known].flatMap(([day, event]) => {
-    const changes = ownChanges(event, series);
-    return Object.keys(changes).length ? [[day, changes] as const] : [];
-  });
-  return { calledOff: planned.filter((day) => !known.has(day)), changed: new Map(changed) };
+  calendarId: string,
+  series: SavedEvent,
+): Promise<SeriesException[]> {
+  const invited = new Set(series.attendees?.map(({ email }) => email));
+  return (await client.listExceptions(calendarId, series)).map((event) => ({
+    id: event.id,
+    seriesId: series.id,
+    planned: event,
+    changes: event.status === 'cancelled' ? undefined : ownChanges(event, series),
+    hasOwnGuests: event.attendees?.some(({ email }) => !invited.has(email)) ?? false,
+  }));
+}
+
+/** The id at Google of the event that a series has on a day. All-day ones have the same form as here. */
+function idAtGoogle(seriesId: string, day: DayKey, { start }: GoogleEvent): string {
+  if (!start?.dateTime) return seriesCopyId(seriesId, day);
+  const { timeZone: zone = currentTimeZone() } = start;
+  const { clock } = localDateTimeOf(start.dateTime, zone);
+  const moment = momentOnClock(`${day}T${clock}:00`, zone).toISOString();
+  return `${seriesId}_${moment.slice(0, 19).replace(/[-:]/g, '')}Z`;
 }
 
 /**
  * Applies the changes of single events to a series that was moved, or that was created from another one. `nextDay`
- * converts the old day of an event to the new one. With `after`, only changes after that day are applied.
+ * converts the old day of an event to the new one, in the time zone of the series. It returns undefined if the series
+ * doesn't take place then.
  */
 export async function carryExceptions(
   client: Calendars,
-  { calledOff, changed }: Exceptions,
-  to: EventPlace,
-  { nextDay = (day: DayKey) => day, after = '' } = {},
+  exceptions: readonly SeriesException[],
+  calendarId: string,
+  to: SavedEvent,
+  { nextDay = (day: DayKey): DayKey | undefined => day, notify = false } = {},
 ): Promise<void> {
-  if (!calledOff.length && !changed.size) return;
-  const today = localDateKey(new Date());
-  const first = laterDay(after, addDays(today, margin - daysBack));
-  const left = new Set(calledOff.map(nextDay));
-  const changes = new Map([...changed].map(([day, each]) => [nextDay(day), each]));
-  const made = await occurrencesOf(client, to, today);
-  for (const [day, { id }] of made.known) {
-    if (day <= first) continue;
-    const change = changes.get(day);
-    if (left.has(day)) await client.deleteEvent(to.calendarId, id);
-    else if (change) await client.saveRaw(to.calendarId, id, change);
+  const zone = to.start?.timeZone;
+  const next = new Map<string, SeriesException>();
+  for (const exception of exceptions) {
+    const { id, seriesId, planned } = exception;
+    const day = nextDay(instanceOriginalDate(planned, zone));
+    // At Google, the events of a series don't always have ids that begin with that of the series.
+    const common = seriesId === to.id ? id.replace(/_[^_]*$/, '') : to.id;
+    const idOn = isLocalCalendarId(calendarId) ? seriesCopyId : idAtGoogle;
+    if (day) next.set(idOn(common, day, to), exception);
+  }
+  for (const [id, { changes, hasOwnGuests }] of next) {
+    if (!changes) await client.deleteEvent(calendarId, id);
+    else if (Object.keys(changes).length) {
+      const options = { notify: notify && hasOwnGuests, withMeet: Boolean(changes.conferenceData) };
+      await client.saveRaw(calendarId, id, changes, options);
+    }
   }
 }

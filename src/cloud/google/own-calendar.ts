@@ -21,7 +21,7 @@ import {
 import { type OwnEventFields, tooLongText } from '#plan/calendar/own-events.ts';
 import { hasRRule } from '#plan/calendar/series-days.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
-import { parseSeriesCopyId } from '#plan/document/ids.ts';
+import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 
@@ -60,6 +60,8 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     fields: OwnEventFields,
     { recurrence, lastDay }: { recurrence?: string[] | undefined; lastDay?: DayKey | undefined } = {},
   ): SavedEvent => {
+    // Events long ago have no copies either.
+    if (store.seriesOf(id)) store.keepLocalCopy(id);
     const event = eventOf(id);
     const repeats = recurrence && hasRRule(recurrence);
     const isLong = lastDay !== undefined && fields.date !== undefined && lastDay > fields.date;
@@ -134,6 +136,18 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       }
       const event = store.addLocalEvent({ ...fields, date });
       return formOf(lastDay ? store.spreadLocalEvent(event.id, lastDay) : event);
+    },
+
+    exceptions(seriesId) {
+      const series = recordById(store.data.localSeries, seriesId);
+      const zone = currentTimeZone();
+      const cancelled = (series?.skip ?? []).map((day) => ({
+        id: seriesCopyId(seriesId, day),
+        status: 'cancelled',
+        recurringEventId: seriesId,
+        originalStartTime: googleTimesOf(day, series ?? {}, zone).start,
+      }));
+      return [...store.changedCopies(seriesId).map(formOf), ...cancelled];
     },
 
     search(text) {

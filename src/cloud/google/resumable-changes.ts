@@ -1,5 +1,5 @@
 import { googleErrorText, isOfflineError, PlanLeftError } from '#plan/calendar/google-access.ts';
-import { mostListedEvents, newGoogleEventId } from '#plan/calendar/google-event.ts';
+import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
 import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
 
@@ -7,8 +7,7 @@ import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent
 export type Calendars = Pick<
   GoogleCalendarClient,
   | 'getEvent'
-  | 'listEvents'
-  | 'searchEvents'
+  | 'listExceptions'
   | 'createEvent'
   | 'saveRaw'
   | 'updateEvent'
@@ -52,7 +51,6 @@ export async function sendPatiently<Answer>(
  */
 export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calendars {
   let count = 0;
-  const ownSeries = [unsent.event.seriesId, newSeriesId(unsent)];
   const ask = async <Answer>(request: () => Promise<Answer>, isWrite: boolean): Promise<Answer> => {
     const at = count++;
     const known = unsent.answers[at];
@@ -79,16 +77,14 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
   const write = <Answer>(request: () => Promise<Answer>) => ask(request, true);
   return {
     getEvent: (...given) => read(() => client.getEvent(...given)),
-    searchEvents: (...given) => read(() => client.searchEvents(...given)),
-    listEvents: (...given) =>
-      read(async () => {
-        const events = await client.listEvents(...given);
-        // There is no room for storing a whole calendar, and only events of the affected series matter.
-        if (events.length >= mostListedEvents) return events;
-        return events.filter(({ recurringEventId }) => ownSeries.includes(recurringEventId));
-      }),
+    listExceptions: (...given) => read(() => client.listExceptions(...given)),
     createEvent: (...given) => write(() => client.createEvent(...given)),
-    saveRaw: (...given) => write(() => client.saveRaw(...given)),
+    saveRaw: (...given) =>
+      write(async () => {
+        // A series can have many changed events, and there is no room for storing all of them whole.
+        const { id, start } = await client.saveRaw(...given);
+        return { id, ...(start && { start }) };
+      }),
     updateEvent: (...given) => write(() => client.updateEvent(...given)),
     moveEvent: (...given) => write(() => client.moveEvent(...given)),
     deleteEvent: (...given) => write(() => client.deleteEvent(...given)),

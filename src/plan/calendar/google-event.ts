@@ -27,6 +27,8 @@ export interface GoogleEvent {
   /** Missing until the event is saved. */
   id?: string;
   status?: string;
+  /** The id that a series and all its events have in common. */
+  iCalUID?: string;
   /** Its type, such as "focusTime"; missing for an ordinary event. */
   eventType?: string;
   /** The id of the series, if this is one of its events. */

@@ -80,6 +80,24 @@ export function nearestOfRule(lines: readonly string[], anchor: DayKey, day: Day
   return around.sort((a, b) => distance(a) - distance(b))[0] ?? day;
 }
 
+/**
+ * The day on which the event of a given day continues after a new rule was chosen for its series, whose chosen event
+ * moved by some days. None if the series doesn't take place then any more.
+ */
+export function dayInNewRule(
+  lines: readonly string[],
+  firstDay: DayKey,
+  day: DayKey,
+  days: number,
+): DayKey | undefined {
+  return [day, addDays(day, days)].find((each) => isOnRule(lines, firstDay, each));
+}
+
+/** Whether a series that begins on `firstDay` takes place on a day. */
+export function isOnRule(lines: readonly string[], firstDay: DayKey, day: DayKey): boolean {
+  return expandRecurrence(lines, firstDay, day, day).length > 0;
+}
+
 /** The first day of a series from a given day on; `anchor` is any day of the series. */
 export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: DayKey): DayKey {
   const [first] = daysOfRule(lines, anchor, earliest, anchor);

@@ -6,7 +6,7 @@ import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { makeSeriesCopy, ownEventFields } from '#plan/calendar/own-events.ts';
-import { nearestOfRule } from '#plan/calendar/series-moves.ts';
+import { dayInNewRule, nearestOfRule } from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
@@ -31,6 +31,8 @@ export interface MovedSeries {
    * therefore kept its days.
    */
   taken?: Weekday | undefined;
+  /** Whether a new rule was chosen for the series. Its events then only continue on days that both rules have. */
+  hasNewRule?: boolean;
 }
 
 /**
@@ -56,6 +58,13 @@ function dayAmong(id: string, from: string): DayKey | undefined {
 function nextDayOf(day: DayKey, { days, only }: MovedSeries, series?: LocalSeries): DayKey {
   const next = only === undefined || weekdayOf(day) === only ? addDays(day, days) : day;
   return series ? nearestOfRule(series.recurrence, series.date, next) : next;
+}
+
+/** The day on which an exception to the old series is one to the new series, if there is such a day. */
+function nextExceptionOf(day: DayKey, moved: MovedSeries, series: LocalSeries): DayKey | undefined {
+  return moved.hasNewRule
+    ? dayInNewRule(series.recurrence, series.date, day, moved.days)
+    : nextDayOf(day, moved, series);
 }
 
 function renamed(ids: readonly string[] | undefined, from: string, to: string): string[] | undefined {
@@ -203,7 +212,9 @@ function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly Cal
   for (const event of changed) {
     const planned = parseSeriesCopyId(event.id)?.day;
     if (!planned || (moved.since && planned < moved.since)) continue;
-    const id = seriesCopyId(series.id, nextDayOf(planned, moved, series));
+    const day = nextExceptionOf(planned, moved, series);
+    if (!day) continue;
+    const id = seriesCopyId(series.id, day);
     store.keepLocalCopy(id);
     const copy = store.edit('events', id);
     // An event that matches what the series says now is no exception any more.
@@ -222,7 +233,9 @@ function skipSameDays(store: PlanStore, moved: MovedSeries): void {
   const skipped = recordById(store.data.localSeries, from)?.skip?.filter((day) => !since || day >= since);
   if (!next || !skipped?.length) return;
   const others = from === to ? [] : (next.skip ?? []);
-  next.skip = [...new Set([...others, ...skipped.map((day) => nextDayOf(day, moved, next))])].sort();
+  next.skip = [
+    ...new Set([...others, ...skipped.flatMap((day) => nextExceptionOf(day, moved, next) ?? [])]),
+  ].sort();
   next.updatedAt = new Date().toISOString();
   store.fillSeries(next);
 }

@@ -12,6 +12,7 @@ import {
   ownEventTitle,
 } from '#plan/calendar/own-events.ts';
 import { expandRecurrence, hasRRule, longestPause, seriesHorizonDays } from '#plan/calendar/series-days.ts';
+import { isOnRule } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
 import { replaceFields, withoutAbsent } from '#plan/document/record-fields.ts';
@@ -129,9 +130,10 @@ export const eventSeriesOperations = {
    * copy: undoing then brings back the unchanged copy.
    */
   keepLocalCopy(this: PlanStore, id: string): void {
-    const ahead = recordById(this.data.events, id) ? undefined : eventById(this.data, id);
-    if (ahead?.id !== id) return;
-    this.data.events.push({ ...ahead });
+    if (recordById(this.data.events, id)) return;
+    const copy = eventById(this.data, id) ?? copyLongAgo(this, id);
+    if (copy?.id !== id) return;
+    this.data.events.push({ ...copy });
     delete this.data.tombs?.[id];
   },
 
@@ -195,6 +197,15 @@ export const eventSeriesOperations = {
     for (const series of this.data.localSeries) this.fillSeries(series, day, false);
   },
 };
+
+/** The copy of a repeating event on a day so long ago that no copies are stored for it any more. */
+function copyLongAgo(store: PlanStore, id: string): CalendarEvent | undefined {
+  const [series, day] = [store.seriesOf(id), parseSeriesCopyId(id)?.day];
+  if (!series || !day || day >= addDays(todayKey(), -filledDaysBack) || series.skip?.includes(day))
+    return undefined;
+  if (!isOnRule(series.recurrence, series.date, day)) return undefined;
+  return makeSeriesCopy(series, id, day, new Date().toISOString());
+}
 
 /** Reduces a repeating event to the single one on its first day, with the given changes. */
 function endRepeating(

@@ -1,0 +1,173 @@
+import { beforeEach, expect, test } from 'vitest';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
+import { ann } from '#kit/google-account.ts';
+import { standIn } from '#kit/stand-in.ts';
+import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { GoogleEvent } from '#plan/calendar/google-event.ts';
+import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+
+// What was changed or cancelled in single events of a series at Google stays so when the series changes.
+
+const calendarId = 'primary';
+const client = googleClient();
+const berlin = 'Europe/Berlin';
+
+beforeEach(() => {
+  setClock('2026-03-02T08:00:00Z');
+  setDeviceZone(berlin);
+});
+
+const at = (dateTime: string) => ({ dateTime: `${dateTime}:00`, timeZone: berlin });
+const hours = (day: string, from: string, to: string): GoogleEvent => ({
+  start: at(`${day}T${from}`),
+  end: at(`${day}T${to}`),
+});
+
+/** The events at Google by the days and times at which they begin in Berlin. */
+async function shown(): Promise<Map<string, SavedEvent>> {
+  const events = await client.listEvents(calendarId, '2025-11-01', '2027-03-01');
+  const timeOf = ({ start }: GoogleEvent) => {
+    const { date, clock } = localDateTimeOf(start?.dateTime ?? '', berlin);
+    return `${date} ${clock}`;
+  };
+  return new Map(events.map((event) => [timeOf(event), event]));
+}
+
+async function eventAt(time: string): Promise<SavedEvent> {
+  const { id } = (await shown()).get(time) ?? expect.unreachable(time);
+  return client.getEvent(calendarId, id);
+}
+
+const guest = (name: string, responseStatus = 'needsAction') => ({
+  email: `${name}@example.com`,
+  responseStatus,
+});
+
+const ownFields: GoogleEvent = {
+  attendees: [guest('bea'), guest('carl', 'accepted')],
+  reminders: { useDefault: false, overrides: [{ method: 'popup', minutes: 45 }] },
+  colorId: '5',
+  extendedProperties: { private: { orvanePillar: 'health' } },
+};
+
+/** A lesson every Thursday at five, with changes from some months ago to some months ahead. */
+async function lessons(): Promise<void> {
+  await ann.addEvent({
+    summary: 'Piano',
+    description: 'Bring the book',
+    attendees: [guest('bea')],
+    ...hours('2025-11-06', '17:00', '18:00'),
+    recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=TH'],
+  });
+  const events = await shown();
+  const change = (day: string, changes: GoogleEvent) =>
+    ann.changeEvent(events.get(`${day} 17:00`)?.id ?? '', changes);
+  await change('2025-11-20', { description: 'Scales' });
+  await change('2026-03-05', { description: 'Duet' });
+  await change('2026-03-12', ownFields);
+  await change('2026-03-19', { description: '' });
+  await change('2026-03-26', { ...hours('2026-03-27', '09:00', '10:00'), description: 'Waltz' });
+  await ann.deleteEvent(events.get('2026-12-24 17:00')?.id ?? '');
+}
+
+const untilDecember = { rule: ['RRULE:FREQ=WEEKLY;BYDAY=TH;UNTIL=20261231'] };
+
+test.each<[string, typeof saveFollowing, GoogleEvent, { rule?: string[] }, number, string]>([
+  ['all move to Friday', saveWholeSeries, hours('2026-03-06', '18:00', '19:00'), {}, 1, '18:00'],
+  [
+    'all get an end and another time',
+    saveWholeSeries,
+    hours('2026-03-05', '18:00', '19:00'),
+    untilDecember,
+    0,
+    '18:00',
+  ],
+  ['all get an end', saveWholeSeries, {}, untilDecember, 0, '17:00'],
+  ['the following ones get a new title', saveFollowing, { summary: 'Cello' }, {}, 0, '17:00'],
+  ['the following ones get an end', saveFollowing, {}, untilDecember, 0, '17:00'],
+])('single lessons keep what is their own when %s', async (_, save, changes, rule, days, clock) => {
+  await lessons();
+  await save(calendarId, await eventAt('2026-03-05 17:00'), changes, rule);
+  const events = await shown();
+  const on = (thursday: string) => {
+    const day = String(Number(thursday.slice(8)) + days).padStart(2, '0');
+    return events.get(`${thursday.slice(0, 8)}${day} ${clock}`);
+  };
+  expect(on('2025-11-20')?.description).toBe('Scales');
+  expect(on('2026-03-05')?.description).toBe('Duet');
+  expect(on('2026-03-12')).toMatchObject(ownFields);
+  expect(on('2026-03-19')?.description ?? '').toBe('');
+  expect(events.get('2026-03-27 09:00')?.description).toBe('Waltz');
+  expect([on('2026-03-26'), on('2026-12-24')]).toEqual([undefined, undefined]);
+  expect(on('2026-12-17')?.description).toBe('Bring the book');
+});
+
+test('a series stays as it was when a change to one of its events can’t be carried over', async () => {
+  await lessons();
+  const brief = async () =>
+    [...(await shown())].map(([time, { summary, description, colorId }]) => [
+      time,
+      summary,
+      description,
+      colorId,
+    ]);
+  const [before, event] = [await brief(), await eventAt('2026-03-05 17:00')];
+  standIn.faults.add({ fault: 500, at: '_20260319T', method: 'PATCH', times: 1 });
+  const changes = { summary: 'Cello', ...hours('2026-03-05', '18:00', '19:00') };
+  await expect(saveWholeSeries(calendarId, event, changes, {})).rejects.toThrow();
+  standIn.faults.clear();
+  expect(await brief()).toEqual(before);
+});
+
+test.each([
+  // In the zone of the plan, these events are on the day before or after.
+  ['America/Los_Angeles', '07:00', { date: '2026-03-03', start: '23:00', end: '23:30' }, '08:00'],
+  ['America/Los_Angeles', '09:00', { date: '2026-03-03', start: '23:00', end: '23:30' }, '08:00'],
+  ['Asia/Tokyo', '22:00', { date: '2026-03-04', start: '23:00', end: '23:30' }, '15:00'],
+])('in a plan in %s, a cancelled call of %s in Berlin stays cancelled', async (zone, from, time, to) => {
+  const end = (clock: string) => clock.replace(':00', ':30');
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=12'];
+  await ann.addEvent({ summary: 'Call', ...hours('2026-03-02', from, end(from)), recurrence });
+  await ann.deleteEvent((await eventAt(`2026-03-06 ${from}`)).id);
+  await ann.changeEvent((await eventAt(`2026-03-09 ${from}`)).id, hours('2026-03-09', '13:00', '13:30'));
+  setDeviceZone(zone);
+  const daysAt = (clock: string, days: string[]) => days.map((day) => `2026-03-${day} ${clock}`);
+  const [past, next] = [
+    ['02', '03'],
+    ['04', '05', '07', '08', '10', '11', '12', '13'],
+  ];
+  await saveFollowing(calendarId, await eventAt(`2026-03-04 ${from}`), { summary: 'Talk' }, {});
+  const moved = '2026-03-09 13:00';
+  expect([...(await shown()).keys()].sort()).toEqual(
+    daysAt(from, [...past, ...next])
+      .concat(moved)
+      .sort(),
+  );
+
+  const [event] = importGoogleEvent(await eventAt(`2026-03-04 ${from}`), calendarId, '');
+  await moveRecurringEvent(event ?? expect.unreachable(), 'all', time);
+  const expected = [...daysAt(from, past), ...daysAt(to, next), moved];
+  expect([...(await shown()).keys()].sort()).toEqual(expected.sort());
+});
+
+test('single lessons keep what is their own in the plan’s own calendar, and back at Google', async () => {
+  await lessons();
+  const store = makeStore();
+  client.useLocal(makeLocalCalendarSource(store));
+  const { recurringEventId = '' } = await eventAt('2026-03-05 17:00');
+  const { id } = await client.moveEvent(calendarId, recurringEventId, localCalendarId);
+  expect(await shown()).toEqual(new Map());
+  await client.moveEvent(localCalendarId, id, calendarId);
+  const events = await shown();
+  expect(events.get('2025-11-20 17:00')?.description).toBe('Scales');
+  expect(events.get('2026-03-12 17:00')?.reminders).toEqual(ownFields.reminders);
+  expect(events.get('2026-03-27 09:00')?.description).toBe('Waltz');
+  expect(events.get('2026-12-17 17:00')?.description).toBe('Bring the book');
+  expect(events.get('2026-12-24 17:00')).toBeUndefined();
+});
