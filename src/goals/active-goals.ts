@@ -12,6 +12,7 @@ import { nextMilestone } from '#plan/goals/milestones.ts';
 import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import { shownInPlaces } from '#plan/tasks/task-queries.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -48,7 +49,8 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
   const { day, taskRow } = options;
 
   const name = makeButton('active-goal-name', () => openScreen('openGoalPopover', store, id, name), title);
-  const tasks = goalOpenTasks(data, goal);
+  const open = goalOpenTasks(data, goal);
+  const tasks = open.filter(shownInPlaces(data, 'today'));
   const waiting = tasks.filter(({ scheduledFor, reviewOff }) => !scheduledFor && !reviewOff);
   const milestone = nextMilestone(goal);
   const next = nextScheduled(tasks);
@@ -82,7 +84,7 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
         ),
       ),
     next && makeDiv('active-goal-fact', `Next scheduled: ${next.task.title} · ${dayText(next.day)}`),
-    tasks.length === 0 && makeDiv('active-goal-fact', 'No tasks yet'),
+    open.length === 0 && makeDiv('active-goal-fact', 'No tasks yet'),
     waiting.slice(0, mostTasks).map(taskRow),
     waiting.length > mostTasks && makeDiv('active-goal-fact', `and ${waiting.length - mostTasks} more`),
     list && makeButton('active-goal-add', addTask, '+ Task for this goal'),

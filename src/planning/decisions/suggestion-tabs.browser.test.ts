@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
@@ -135,4 +136,32 @@ test('a goal shows its next dates, and offers its tasks without a date', () => {
   press('Move to Today');
   expect(textsOf('.active-goal-fact')[0]).toBe('Next scheduled: Buy shoes · Today');
   expect(offered()).toEqual([]);
+});
+
+test('tasks that the planner shows nowhere are not offered for a goal either', () => {
+  const serving = { servesGoalId: 'g-run' };
+  const lists = [
+    makeList('Training', serving),
+    makeList('Secret', { ...serving, secluded: true }),
+    makeList('Old', { ...serving, archivedAt: '2026-02-01T00:00:00.000Z' }),
+    makeList('Later', { ...serving, someday: true }),
+  ];
+  const store = makeStore({
+    goals: [makeGoal('Run')],
+    lists,
+    tasks: lists.flatMap(({ id, name }, at) => [
+      makeTask(`${name} lap`, { listId: id, scheduledFor: `2026-04-${20 - at}` }),
+      makeTask(`${name} shoes`, { listId: id }),
+    ]),
+  });
+  show(store, { day: today, view: 'today' });
+  openTabOf('Goals');
+  expect([textsOf('.active-goal-fact'), offered()]).toEqual([
+    ['Next scheduled: Training lap · Mon'],
+    ['Training shoes'],
+  ]);
+  // The goal does have tasks, so nothing says that it has none.
+  store.setListSecluded('l-training', true);
+  drawNow();
+  expect([textsOf('.active-goal-fact'), offered()]).toEqual([[], []]);
 });
