@@ -412,7 +412,7 @@ describe('an event in a Google calendar', () => {
     ]);
   });
 
-  test('can move to the plan’s own calendar together with its task', async () => {
+  test('can move to the plan’s own calendar with its task and reminder', async () => {
     const { google, store } = await openMeeting();
     choose('Calendar', 'Orvane only');
     press('Save');
@@ -420,6 +420,7 @@ describe('an event in a Google calendar', () => {
     expect([...google.events]).toEqual([]);
     const moved = store.data.events.find(({ sourceId }) => sourceId !== workCalendar.id);
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
+    expect(moved?.reminders).toEqual(workCalendar.defaultReminders);
   });
 
   test('can come from the plan’s own calendar, and then invites guests', async () => {

@@ -5,13 +5,20 @@ import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/elem
 import { textInput } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarName, calendarSources, isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { endingAt, lastingUntil, onDay, startingAt, withOwnLimits } from '#plan/calendar/event-draft.ts';
+import {
+  endingAt,
+  inCalendar,
+  lastingUntil,
+  onDay,
+  startingAt,
+  withOwnLimits,
+} from '#plan/calendar/event-draft.ts';
 import { googleEventColors } from '#plan/calendar/google-event-fields.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { keptField } from '#tasks/settled-field.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
 import { canChangeEvents } from './can-change.ts';
-import { type EventFieldsView, namedCheck } from './fields-view.ts';
+import { calendarOf, type EventFieldsView, namedCheck } from './fields-view.ts';
 import { guestRow, videoRow } from './guest-fields.ts';
 import { linksRow } from './link-fields.ts';
 import { noticesRow } from './notification-fields.ts';
@@ -44,7 +51,8 @@ function timesRow({ draft, change }: EventFieldsView): HTMLElement {
   );
 }
 
-function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
+function calendarRow(view: EventFieldsView): HTMLElement {
+  const { store, draft, set } = view;
   const { calendarId } = draft;
   const offered = calendarSources(store.data).filter(
     ({ id }) => id === calendarId || canChangeEvents(store, id),
@@ -52,7 +60,7 @@ function calendarRow({ store, draft, set }: EventFieldsView): HTMLElement {
   const choices = offered.map((source) => ({ id: source.id, label: calendarName(source) }));
   if (!recordById(offered, calendarId)) choices.push({ id: calendarId, label: calendarId });
   const select = selectControl('Calendar', calendarId, choices, (id) =>
-    set({ calendarId: id, form: withOwnLimits(draft.form, id) }),
+    set({ calendarId: id, form: inCalendar(draft, id, calendarOf(view)?.defaultReminders) }),
   );
   // With more than two options, the names would be too long for buttons on a phone.
   if (choices.length > 2) select.dataset.keepSelect = '';

@@ -96,6 +96,21 @@ export function withOwnLimits(form: EventForm, calendarId: string): EventForm {
 }
 
 /**
+ * The form of an event for which another calendar was chosen. In the plan's own calendar, the event keeps the default
+ * reminders of its calendar so far, as far as these are known. A new event gets the usual one there.
+ */
+export function inCalendar(
+  { form, stored }: EventDraft,
+  calendarId: string,
+  defaults: readonly number[] | undefined,
+): EventForm {
+  const minutes = (stored && defaults) ?? [usualNotice.minutes];
+  const reminders = minutes.map((each) => ({ ...usualNotice, minutes: each }));
+  const isReminded = isLocalCalendarId(calendarId) && form.remindDefault;
+  return withOwnLimits({ ...form, ...(isReminded && { reminders }) }, calendarId);
+}
+
+/**
  * The form of an event after its start day was changed. The event lasts as long as before, and so does its series. If it
  * repeats on the weekday that it was on, it now repeats on the new one.
  */
