@@ -412,7 +412,7 @@ describe('an event in a Google calendar', () => {
     ]);
   });
 
-  test('can move to the plan’s own calendar with its task and reminder', async () => {
+  test('can move to the plan’s own calendar with its task and reminder, and its guests are told', async () => {
     const { google, store } = await openMeeting();
     choose('Calendar', 'Orvane only');
     press('Save');
@@ -421,6 +421,9 @@ describe('an event in a Google calendar', () => {
     const moved = store.data.events.find(({ sourceId }) => sourceId !== workCalendar.id);
     expect([moved?.title, store.data.tasks[0]?.eventId]).toEqual(['Meeting', moved?.id]);
     expect(moved?.reminders).toEqual(workCalendar.defaultReminders);
+    expect(google.told.filter(({ notify }) => notify)).toEqual([
+      { what: 'deleted', id: 'meeting', notify: true },
+    ]);
   });
 
   test('can come from the plan’s own calendar, and then invites guests', async () => {

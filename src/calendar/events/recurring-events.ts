@@ -254,7 +254,9 @@ export async function saveFollowing(
   const rest = rule ?? restOfSeries(known, oldDay, to, move);
   body.recurrence = isAllDay(body) ? rest : endsByMoment(rest, zone);
   if (!body.colorId) delete body.colorId;
-  const options = { notify, withMeet: Boolean(body.conferenceData) };
+  // In the plan's own calendar, there are no guests. So they are told of the end, and of nothing else.
+  const leavesGuests = isLocalCalendarId(toCalendar) && !isLocalCalendarId(calendarId);
+  const options = { notify: notify && !leavesGuests, withMeet: Boolean(body.conferenceData) };
   const hasNewRule = rule !== undefined;
   const changed = [...Object.keys(changes), ...(staysApart ? [] : ['start', 'end'])];
   const together = { since, zone, changed };
@@ -266,7 +268,7 @@ export async function saveFollowing(
         ? saveWithExceptions(client, home, whole, body, { ...together, move, hasNewRule, options })
         : whole;
     const take = async (whole: SavedEvent) =>
-      toCalendar === calendarId ? whole : client.moveEvent(calendarId, whole.id, toCalendar);
+      toCalendar === calendarId ? whole : client.moveEvent(calendarId, whole.id, toCalendar, { notify });
     // An outside calendar can store more fields than the plan's own. So an event that leaves the plan's calendar is
     // moved first and then saved there.
     const { id } = isLocalCalendarId(calendarId)
@@ -298,9 +300,8 @@ export async function saveFollowing(
       const exceptions = withoutChanged(await exceptionsOf(client, calendarId, series), together);
       await carryExceptions(client, exceptions, toCalendar, made, { nextDay, notify });
     }
-    await client.saveRaw(calendarId, series.id, {
-      recurrence: endRuleBefore(before, until, isAllDay(series)),
-    });
+    const ended = { recurrence: endRuleBefore(before, until, isAllDay(series)) };
+    await client.saveRaw(calendarId, series.id, ended, { notify: notify && leavesGuests });
   } catch (error) {
     // The old series may have been shortened even though the answer was an error. Unless restoring it succeeds, the new
     // series stays: showing events twice is better than losing them.

@@ -24,6 +24,8 @@ interface Writing {
   opened: EventDraft;
   changes: GoogleEvent;
   options: Required<WriteOptions>;
+  /** Whether guests are told of anything at all. */
+  tellsGuests: boolean;
   /** Called when the changes will arrive even if the page is closed. */
   onNoted?: (() => void) | undefined;
   way?: SeriesWay;
@@ -38,17 +40,23 @@ function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft, onNo
     changes.conferenceData = { createRequest: { requestId: crypto.randomUUID(), conferenceSolutionKey } };
   }
   const hasGuests = form.guests.length > 0 || Boolean(stored?.attendees?.length);
-  const options = { withMeet, notify: tellsGuests && hasGuests };
-  return { store, draft, opened, changes, options, onNoted };
+  const notify = tellsGuests && hasGuests;
+  // For its guests, an event that goes to the plan's own calendar is cancelled, so other changes don't matter to them.
+  const leavesGuests = isLocalCalendarId(draft.calendarId) && !isLocalCalendarId(opened.calendarId);
+  const options = { withMeet, notify: notify && !leavesGuests };
+  return { store, draft, opened, changes, options, tellsGuests: notify, onNoted };
 }
 
 /**
  * Moves an event or a series to the calendar that was chosen for it, and returns its id there. Links in the plan are
  * updated.
  */
-async function moveToCalendar({ store, draft, opened, onNoted }: Writing, id: string): Promise<string> {
+async function moveToCalendar(
+  { store, draft, opened, tellsGuests: notify, onNoted }: Writing,
+  id: string,
+): Promise<string> {
   if (draft.calendarId === opened.calendarId) return id;
-  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, onNoted);
+  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, { notify, onNoted });
   store.succeedEvent(id, moved.id);
   store.succeedSeries({ from: id, to: moved.id, days: 0 });
   return moved.id;
@@ -103,7 +111,6 @@ async function writeOccurrence(
 ): Promise<MovedSeries> {
   const { store, draft, opened, changes, options, way } = writing;
   const { calendarId } = opened;
-  const { notify } = options;
   if (scope === 'this') {
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
     return movedAlone(writing, stored.id);
@@ -115,7 +122,8 @@ async function writeOccurrence(
   const changed = rule && scope === 'all' ? undefined : await changedBefore(writing, stored);
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
-    const moved = await saveFollowing(calendarId, stored, changes, { rule, notify, toCalendar, ...way });
+    const told = { notify: writing.tellsGuests, toCalendar };
+    const moved = await saveFollowing(calendarId, stored, changes, { rule, ...told, ...way });
     store.succeedSeries(moved, changed);
     return moved;
   }
@@ -124,7 +132,7 @@ async function writeOccurrence(
   const series = leavesFirst ? await moveToCalendar(writing, recurringEventId) : recurringEventId;
   const home = leavesFirst ? draft.calendarId : calendarId;
   const occurrence = { ...stored, recurringEventId: series };
-  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify, ...way });
+  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify: options.notify, ...way });
   store.succeedSeries(moved, changed);
   return leavesFirst
     ? { ...moved, from: recurringEventId }

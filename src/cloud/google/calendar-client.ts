@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
 import { currentTimeZone, momentOnClock } from '#foundation/dates.ts';
+import { hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { calendarErrorText, calendarWriteErrorText, EventGoneError } from '#plan/calendar/google-access.ts';
 import {
@@ -28,6 +29,12 @@ import { leaveUnsentEvent, noteUnsentEvent, settleUnsentEvent } from './unsent-e
 export interface WriteOptions {
   notify?: boolean;
   withMeet?: boolean;
+}
+
+/** Options for moving an event to another calendar. */
+interface MoveOptions {
+  notify?: boolean;
+  onNoted?: (() => void) | undefined;
 }
 
 /** A calendar of the person's Google account. */
@@ -267,13 +274,14 @@ export class GoogleCalendarClient extends GoogleConnection {
 
   /**
    * Moves an event to another calendar. It may get another id there. `onNoted` is called when it will arrive even if the
-   * page is closed.
+   * page is closed. In the plan's own calendar, an event has no guests: `notify` says whether they are told that it is
+   * cancelled for them.
    */
   async moveEvent(
     calendarId: string,
     eventId: string,
     targetId: string,
-    onNoted = () => {},
+    { notify = false, onNoted = () => {} }: MoveOptions = {},
   ): Promise<SavedEvent> {
     if (!this.#own(calendarId) && !this.#own(targetId)) {
       const query = { destination: targetId };
@@ -285,7 +293,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     try {
       await carryExceptions(this, exceptions, targetId, moved);
       if (this.#own(calendarId)) await this.deleteEvent(calendarId, eventId);
-      else await this.#deleteMoved(calendarId, event, moved.id, onNoted);
+      else await this.#deleteMoved(calendarId, event, moved.id, { notify, onNoted });
     } catch (error) {
       await this.deleteEvent(targetId, moved.id).catch(() => {});
       throw error;
@@ -301,7 +309,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     calendarId: string,
     event: SavedEvent,
     movedTo: string,
-    onNoted: () => void,
+    { notify, onNoted }: { notify: boolean; onNoted: () => void },
   ): Promise<void> {
     const { id, recurrence } = event;
     const [first] = importGoogleEvent(event, calendarId, '');
@@ -310,10 +318,11 @@ export class GoogleCalendarClient extends GoogleConnection {
     const which = recurrence?.length
       ? ({ event: { ...first, seriesId: id }, scope: 'all' } as const)
       : ({ event: first, scope: 'this' } as const);
-    const unsent = noteUnsentEvent({ ...which, firstDay: first.date, movedTo });
+    const tellsGuests = notify && hasGuestsToTell(first);
+    const unsent = noteUnsentEvent({ ...which, firstDay: first.date, movedTo, notify: tellsGuests });
     onNoted();
     try {
-      await sendPatiently(() => this.deleteEvent(calendarId, id), unsent);
+      await sendPatiently(() => this.deleteEventNotify(calendarId, id, tellsGuests), unsent);
       settleUnsentEvent(unsent, true);
     } catch (error) {
       const isThere = await this.getEvent(calendarId, id, false).then(
