@@ -7,7 +7,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
-import { goalOpenTasks } from '#plan/goals/goal-queries.ts';
+import { goalOpenTasks, goalTasks } from '#plan/goals/goal-queries.ts';
 import { habitEntryState, lastDoneDate } from '#plan/habits/habit-marks.ts';
 import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
 import { boardItemCount } from '#plan/lists/board-reads.ts';
@@ -42,7 +42,10 @@ const toldOf = (plan: PlanDocument) => ({
   open: idsOf(openTasks(plan)),
   days: [null, ...weekDates('2026-03-02')].map((day) => idsOf(tasksByDay(plan).get(day))),
   lists: plan.lists.map((list) => boardItemCount(plan, list)),
-  goals: plan.goals.map((goal) => [boardItemCount(plan, goal), ...idsOf(goalOpenTasks(plan, goal))]),
+  goals: plan.goals.map((goal) => [
+    boardItemCount(plan, goal),
+    ...idsOf([...goalTasks(plan, goal), ...goalOpenTasks(plan, goal)]),
+  ]),
   habits: plan.habits.map(({ id }) => [lastDoneDate(plan, id), habitEntryState(plan, id, todayKey())]),
   shownHabits: idsOf(habitsOnPages(plan)),
   toDecide: allTasksBadgeCount(plan),

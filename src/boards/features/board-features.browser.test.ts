@@ -40,6 +40,17 @@ test('progress leaves out released tasks', () => {
   expect(textOf(makeStore({ lists: [home] }), list, 'progress')).toBe('Nothing on it yet');
 });
 
+test('the progress of a goal counts the tasks of the lists that serve it', () => {
+  const lists = [makeList('Course', { servesGoalId: learn.id }), home];
+  const tasks = [
+    makeTask('Find a course', { goalId: learn.id, status: 'done' }),
+    makeTask('Lesson 1', { listId: 'l-course', status: 'done' }),
+    makeTask('Lesson 2', { listId: 'l-course' }),
+    makeTask('Paint', { listId: home.id }),
+  ];
+  expect(textOf(makeStore({ goals: [learn], lists, tasks }), goal, 'progress')).toBe('2 of 3 done · 67%');
+});
+
 test.each([
   ['2026-03-08', '2 days over'],
   ['2026-03-09', '1 day over'],

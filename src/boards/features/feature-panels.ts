@@ -7,6 +7,7 @@ import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
+import { goalTasks } from '#plan/goals/goal-queries.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import { renderSidebarPinAction } from '#shell/sidebar/link-settings.ts';
@@ -125,8 +126,9 @@ export const googleTasksPanel: FeaturePanel = ({ store, kind, id }) => {
   return control && panel(control);
 };
 
-export const progressPanel: FeaturePanel = ({ store, kind, id }) => {
-  const tasks = tasksOnBoard(store.data, kind, id).filter(({ status }) => status !== 'released');
+export const progressPanel: FeaturePanel = ({ store: { data }, kind, id }) => {
+  const all = kind === 'goal' ? goalTasks(data, { id }) : tasksOnBoard(data, kind, id);
+  const tasks = all.filter(({ status }) => status !== 'released');
   const done = tasks.filter(({ status }) => status === 'done').length;
   const percent = Math.round((done / (tasks.length || 1)) * 100);
   return panel(

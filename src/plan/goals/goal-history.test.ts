@@ -29,10 +29,11 @@ const plan = makePlan({
     }),
     makeProject('Raft', { goalId: 'g-sail', status: 'released', createdAt: '2025-01-04' }),
   ],
-  lists: [makeList('Hull', { projectId: 'pr-boat' })],
+  lists: [makeList('Hull', { projectId: 'pr-boat' }), makeList('Course', { servesGoalId: 'g-sail' })],
   tasks: [
     makeTask('Learn knots', { goalId: 'g-sail', status: 'done', doneAt: '2025-03-01T10:00:00.000Z' }),
     makeTask('Paint', { listId: 'l-hull', status: 'done', doneAt: '2025-03-02T10:00:00.000Z' }),
+    makeTask('Sit the exam', { listId: 'l-course', status: 'done', doneAt: '2025-03-02T11:00:00.000Z' }),
     makeTask('Buy', {
       goalId: 'g-sail',
       status: 'released',
@@ -64,6 +65,7 @@ test('a goal tells its story from the newest on: tasks, habits, projects and wha
   expect(told('goal', 'g-sail')).toEqual([
     '2025-03-04 | Kept 2 habits',
     '2025-03-03 | Buy | Set aside — Too dear',
+    '2025-03-02 | Sit the exam',
     '2025-03-02 | Paint',
     '2025-03-01 | Learn knots',
     '2025-02-20 | Finished Boat',

@@ -11,6 +11,7 @@ import { doneDaysOf } from '#plan/habits/habit-marks.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
 import { measureNumberText } from './goal-measures.ts';
+import { goalsWorkedFor } from './goal-queries.ts';
 import { projectOfTask } from './pillars.ts';
 
 /** Something that has happened to a goal or project. */
@@ -22,10 +23,13 @@ export interface TimelineEntry {
   detail?: string;
 }
 
-const closedTasksByBoard = derivedGroups('tasks', (plan) => (task) => {
-  if (task.status === 'open') return [];
-  const project = projectOfTask(plan, task);
-  return uniqueIds([task.goalId, project?.id, project?.goalId]);
+const closedTasksByBoard = derivedGroups('tasks', (plan) => {
+  const goalsOf = goalsWorkedFor(plan);
+  return (task) => {
+    if (task.status === 'open') return [];
+    const project = projectOfTask(plan, task);
+    return uniqueIds([...goalsOf(task), project?.id, project?.goalId]);
+  };
 });
 
 function taskEntries(tasks: readonly Task[]): TimelineEntry[] {

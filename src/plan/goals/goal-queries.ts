@@ -9,15 +9,30 @@ import { goalOfTask } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { goalsOfHabit, goalsOfTask, goalsServedByList, uniqueIds } from '#plan/links/record-links.ts';
 
-const openTasksByGoal = derivedGroups('tasks', ({ lists }) => {
+/**
+ * Returns a function that names the goals that a task works towards: those linked to it, and those that its list serves
+ * or belongs to.
+ */
+export function goalsWorkedFor({ lists }: Pick<PlanDocument, 'lists'>): (task: Task) => string[] {
   const goalsByList = new Map(
     lists.map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']] as const),
   );
-  return (task) =>
-    task.status === 'open' ? uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]) : [];
+  return (task) => uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]);
+}
+
+const tasksByGoal = derivedGroups('tasks', goalsWorkedFor);
+
+const openTasksByGoal = derivedGroups('tasks', (plan) => {
+  const goalsOf = goalsWorkedFor(plan);
+  return (task) => (task.status === 'open' ? goalsOf(task) : []);
 });
 
-/** The open tasks that work towards a goal: linked to it, or on a list that serves it or is its own. */
+/** The tasks that work towards a goal, done and released ones too. */
+export function goalTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): readonly Task[] {
+  return tasksByGoal(plan).get(goal.id) ?? [];
+}
+
+/** The open tasks that work towards a goal. */
 export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): readonly Task[] {
   return openTasksByGoal(plan).get(goal.id) ?? [];
 }
@@ -25,11 +40,6 @@ export function goalOpenTasks(plan: PlanDocument, goal: Pick<Goal, 'id'>): reado
 /** The habits that are tracked for a goal. */
 export function goalTrackingHabits(plan: PlanDocument, goal: Pick<Goal, 'id'>): Habit[] {
   return plan.habits.filter((habit) => isHabitTracking(habit) && goalsOfHabit(habit).includes(goal.id));
-}
-
-/** The tasks filed under a goal itself, done and released ones too, in order. */
-export function goalTasks(plan: PlanDocument, goalId: string): Task[] {
-  return plan.tasks.filter((task) => task.goalId === goalId).sort((a, b) => a.order - b.order);
 }
 
 /** The active goals of a pillar, in order. */

@@ -1,15 +1,17 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import type { GoalMeasure } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoalsByOrder, climbModel } from './climb.ts';
 
 beforeEach(() => setClock('2026-09-01T09:00:00Z'));
 
+const training = makeList('Training', { servesGoalId: 'g-run' });
+
 function climbOf(measure: GoalMeasure, tasks: Task[] = []) {
   const goal = makeGoal('Run', { measure, targetDate: '2026-11-03' });
-  const { camps, ...climb } = climbModel(makePlan({ goals: [goal], tasks }), goal);
+  const { camps, ...climb } = climbModel(makePlan({ goals: [goal], lists: [training], tasks }), goal);
   return { ...climb, camps: camps.map(({ s, label, reached }) => [Number(s.toFixed(3)), label, reached]) };
 }
 
@@ -59,7 +61,10 @@ test('criteria and tasks lead up to the last stretch, which is climbed once the 
   expect(felt(null).camps[1]).toEqual([0.5, 'Eat', true]);
   expect(felt(true)).toMatchObject({ s: 1, done: true });
 
-  const tasks = ['a', 'b'].map((title) => makeTask(title, { goalId: 'g-run', status: 'done' }));
+  const tasks = [
+    makeTask('a', { goalId: 'g-run', status: 'done' }),
+    makeTask('b', { listId: training.id, status: 'done' }),
+  ];
   const dropped = makeTask('c', { goalId: 'g-run', status: 'released' });
   expect(climbOf({ kind: 'binary', done: false }, [...tasks, dropped])).toMatchObject({
     s: 0.9,

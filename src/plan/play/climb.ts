@@ -99,7 +99,7 @@ function climbOfCriteria(goal: Goal, measure: CriteriaMeasure): ClimbModel {
 }
 
 function climbOfTasks(plan: PlanDocument, goal: Goal): ClimbModel {
-  const tasks = goalTasks(plan, goal.id).filter(({ status }) => status !== 'released');
+  const tasks = goalTasks(plan, goal).filter(({ status }) => status !== 'released');
   const finished = tasks.filter(({ status }) => status === 'done').length;
   const done = measureReached(goal.measure);
   // The last stretch is climbed only when the person calls the goal reached.
