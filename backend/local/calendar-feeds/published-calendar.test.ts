@@ -46,6 +46,31 @@ test('a series is read day by day, with the days that were changed, cancelled or
   ]);
 });
 
+test.each([
+  ['that is listed day by day', ['DTSTART:20260301T080000Z', 'RDATE:20260303T080000Z,20260305T080000Z']],
+  [
+    'that lists its first day, too',
+    [
+      'DTSTART;TZID=Europe/Berlin:20260301T090000',
+      'RDATE:20260301T080000Z,20260303T080000Z',
+      'RDATE:20260305T080000Z',
+    ],
+  ],
+  [
+    'that ends on a day without a time',
+    ['DTSTART:20260301T080000Z', 'RRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20260305'],
+  ],
+  [
+    'in a zone that ends on a day',
+    ['DTSTART;TZID=America/New_York:20260301T030000', 'RRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20260305'],
+  ],
+])('a series %s has its first and its last day', (_, lines) => {
+  const calendar = calendarOf(...event('UID:a', 'SUMMARY:Swim', ...lines));
+  expect(read(calendar)).toEqual(['01', '03', '05'].map((day) => `2026-03-${day}T08:00 Swim`));
+  const withoutFirst = calendarOf(...event('UID:a', 'SUMMARY:Swim', ...lines, 'EXDATE:20260301T080000Z'));
+  expect(read(withoutFirst)).toHaveLength(2);
+});
+
 test('days and times without a zone are in the zone of whoever asks', () => {
   const calendar = calendarOf(
     ...event('UID:fair', 'SUMMARY:Fair', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260302'),

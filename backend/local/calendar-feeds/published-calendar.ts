@@ -121,6 +121,25 @@ function timeId(moment: number): string {
   return new Date(moment).toISOString().replace(/[-:]|\.\d+/g, '');
 }
 
+/**
+ * Adds to a series what the library needs to find its first and its last day. It leaves out the first one if the days
+ * are only listed, and the last one if the rule names it without a time.
+ */
+function nameFirstAndLast({ component, startDate }: ICAL.Event): void {
+  const rules = component.getAllProperties('rrule').map((rule) => rule.getFirstValue());
+  for (const rule of rules) {
+    if (!(rule instanceof ICAL.Recur) || !rule.until?.isDate || startDate.isDate) continue;
+    const { year, month, day } = rule.until;
+    rule.until = new ICAL.Time({ year, month, day, hour: 23, minute: 59, second: 59 }, startDate.zone);
+  }
+  const listed = component.getAllProperties('rdate').flatMap((dates) => dates.getValues());
+  const isFirst = (listed: unknown) => {
+    const day = listed instanceof ICAL.Period ? listed.start : listed;
+    return day instanceof ICAL.Time && day.compare(startDate) === 0;
+  };
+  if (!rules.length && !listed.some(isFirst)) component.addPropertyWithValue('rdate', startDate.clone());
+}
+
 /** The events that may fall on some days, and others close to these days. */
 function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey): Generator<Occurrence> {
   const changed = groupBy(
@@ -145,6 +164,7 @@ function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey)
     // Two more days on both sides, because the zone of the event may be far from the one in which the days are meant.
     const tooEarly = addDays(from, -Math.ceil(longest / 86_400) - 2);
     const tooLate = addDays(to, 2);
+    nameFirstAndLast(event);
     const days = event.iterator();
     for (let planned = days.next(); planned; planned = days.next()) {
       const day = planned.toString();
