@@ -35,6 +35,7 @@ class ListSync extends GoogleTasksSync {}
 
 /** The text fields that are checked. The number in the title identifies the task. */
 const spoken = ['title', 'notes'] as const;
+const linesOf = (text = ''): string[] => text.split('\n');
 const numberOf = ({ title }: { title?: string }): string => title?.match(/#\d+/)?.[0] ?? '?';
 
 class Life {
@@ -114,7 +115,7 @@ class Life {
       if (said === undefined || said === before[field]) continue;
       const key = `${number} ${field}`;
       const words = this.#words.get(key) ?? new Set();
-      words.delete(before[field] ?? '');
+      for (const text of linesOf(before[field])) words.delete(text);
       this.#words.set(key, words.add(said));
     }
   }
@@ -239,8 +240,10 @@ class Life {
     const made = new Set([...this.#words.keys()].map((key) => key.split(' ')[0] ?? ''));
     expect(here.map(numberOf)).toEqual([...made].filter((number) => !this.#deleted.has(number)).sort());
     for (const task of here) {
-      for (const field of spoken)
-        expect(this.#words.get(`${numberOf(task)} ${field}`)).toContain(task[field]);
+      const wordsOf = (field: (typeof spoken)[number]) => this.#words.get(`${numberOf(task)} ${field}`);
+      expect(wordsOf('title')).toContain(task.title);
+      // Notes that were written on both sides are there one below the other.
+      for (const line of linesOf(task.notes)) expect(wordsOf('notes')).toContain(line);
     }
   }
 }

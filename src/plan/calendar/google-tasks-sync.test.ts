@@ -58,6 +58,30 @@ test('what each side changed goes to the other, and Google wins where both chang
   expect(plan.clashes).toEqual([{ id: task.id, field: 'title', mine: 'Call Ann', theirs: 'Call Bob' }]);
 });
 
+test('notes that were written on both sides are kept, and Google gets them', () => {
+  const camp = linked('Camp', { note: 'Bus 8:00\nInsulin' }, { note: 'Bus 8:00' });
+  const both = 'Bus 7:30!\nInsulin';
+  const plan = sync([camp], [google('Camp', { notes: 'Bus 7:30!' })]);
+  expect(plan.local).toMatchObject([{ note: both, gtaskBase: { notes: 'Bus 7:30!' } }]);
+  expect(plan.push).toMatchObject([{ gtaskId: 'g', fields: { notes: both } }]);
+});
+
+test.each([
+  ['other notes and no day', { notes: '2 l' }, '2 l\nLactose free'],
+  ['no notes and another day', { due: '2026-03-09T00:00:00.000Z' }, 'Lactose free'],
+])('a task that is paired with one with %s loses none when that changes later', (_, fields, notes) => {
+  const milk = makeTask('Milk', { note: 'Lactose free', scheduledFor: '2026-03-05' });
+  const { local, push } = sync([milk], [google('Milk', fields)], null);
+  expect(push).toMatchObject([{ gtaskId: 'g', fields: { notes, due: '2026-03-05T00:00:00.000Z' } }]);
+  const { gtaskSeen, gtaskBase } = local[0] ?? {};
+  const paired = { ...milk, note: notes, gtaskId: 'g', gtaskSeen: gtaskSeen ?? null, gtaskBase };
+  const later = google('Fresh milk', { ...fields, updated: '2026-03-04T08:00:00.000Z' });
+  const [change] = sync([paired as Task], [later]).local;
+  expect(change).toMatchObject({ title: 'Fresh milk' });
+  expect(change).not.toHaveProperty('note');
+  expect(change).not.toHaveProperty('scheduledFor');
+});
+
 test('a change here is pushed when nothing has changed at Google, with the title as it was typed', () => {
   const task = linked('Call ', { scheduledFor: '2026-03-05' });
   const plan = sync([task], [google('Call', { updated: since })]);

@@ -1,6 +1,7 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { groupBy } from '#foundation/grouping.ts';
 import type { GtaskSnapshot, Task, TaskStatus } from '#plan/document/task-types.ts';
+import { mergePlainTexts, mergeWritten } from '#plan/sync/merge-texts.ts';
 import {
   type GooglePush,
   type GoogleTask,
@@ -12,6 +13,7 @@ import {
   gtaskFieldsOfTask,
   isGtaskCompleted,
   normalizeTitle,
+  sameGtask,
   taskToGooglePush,
   titleMatchKey,
   unlinkedTaskToPush,
@@ -95,9 +97,9 @@ const idsOf = (googleTasks: readonly GoogleTask[]) => new Set(googleTasks.map(({
 /**
  * Decides, field by field, which value is kept for a board and its Google list.
  *
- * If only one side has changed a field, the other side gets its value. If both have changed it, Google's value is kept.
- * If it is not known what both sides last agreed on, the later change wins. `googleTasks` is the whole list, or what
- * has changed in it since `since`, the time of the last sync.
+ * If only one side has changed a field, the other side gets its value. If both have changed it, Google's value is kept;
+ * of the notes, what both have written. If it is not known what both sides last agreed on, the later change wins.
+ * `googleTasks` is the whole list, or what has changed in it since `since`, the time of the last sync.
  */
 export function planGoogleTasksSync(
   tasks: readonly Task[],
@@ -156,7 +158,7 @@ function newcomerPlacer(
     const due = gtaskDueDay(google.due);
     const partner = unlinked.get(titleMatchKey(title, done))?.shift();
     if (partner) {
-      plan.local.push(pairing(partner, google));
+      pair(plan, partner, google);
       return partner;
     }
     // A task that was done in Google long ago is not taken in.
@@ -174,19 +176,25 @@ function newcomerPlacer(
   };
 }
 
-/** Links a task to a Google task with the same title. Only what the task lacks is taken from the Google task. */
-function pairing(task: Task, google: GoogleTask): GtaskLocalChange {
+/**
+ * Links a task to a Google task with the same title. It takes from there what it lacks, and the notes of both are kept.
+ * If it is open, Google gets the result. Otherwise, a later change there would bring its old notes and day here.
+ */
+function pair(plan: GtaskPlan, task: Task, google: GoogleTask): void {
   const was = gtaskFieldsOfTask(task);
   const { notes, due } = gtaskFieldsOfGoogle(google, task);
-  return {
+  const both = { ...was, notes: mergePlainTexts('', was.notes, notes, true), due: was.due ?? due };
+  const gtaskBase = was.done ? both : { ...was, notes, due };
+  plan.local.push({
     id: task.id,
     was,
     gtaskId: google.id,
     gtaskSeen: google.updated ?? null,
-    gtaskBase: { ...was, notes: was.notes || notes, due: was.due ?? due },
-    ...(!was.notes && notes && { note: notes }),
-    ...(!was.due && due && { scheduledFor: due }),
-  };
+    gtaskBase,
+    ...(both.notes !== was.notes && { note: both.notes }),
+    ...(both.due !== was.due && { scheduledFor: both.due }),
+  });
+  if (!sameGtask(both, gtaskBase)) plan.push.push(googlePushItem({ ...task, gtaskId: google.id }, both));
 }
 
 function changedInGoogle(task: Task, { updated }: GoogleTask, since: IsoTime | null): boolean {
@@ -217,6 +225,13 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
     (field) => mine[field] !== theirs[field] && !(field === 'done' && released),
   );
   const taken = new Set(different.filter(takes));
+  const merged = { ...mine };
+  for (const field of taken) Object.assign(merged, { [field]: theirs[field] });
+  if (base && taken.has('notes')) {
+    // An answer that was lost may have been about a later text than the agreed one.
+    const isOlder = base.sent !== undefined;
+    merged.notes = mergeWritten('note', base.notes, mine.notes, theirs.notes, isOlder) ?? theirs.notes;
+  }
 
   plan.local.push({
     id: task.id,
@@ -224,7 +239,7 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
     gtaskSeen: google.updated ?? null,
     gtaskBase: theirs,
     ...(taken.has('title') && { title: theirs.title }),
-    ...(taken.has('notes') && { note: theirs.notes }),
+    ...(taken.has('notes') && { note: merged.notes }),
     ...(taken.has('due') && { scheduledFor: theirs.due }),
     ...(taken.has('done') &&
       (theirs.done ? { status: 'done', doneAt: google.completed } : { status: 'open' })),
@@ -233,10 +248,7 @@ function mergeTask(plan: GtaskPlan, task: Task, google: GoogleTask, since: IsoTi
   if (taken.has('title') && changedHere && isUnheard) {
     plan.clashes.push({ id: task.id, field: 'title', mine: mine.title, theirs: theirs.title });
   }
-  if (released || taken.size === different.length) return;
-  const merged = { ...mine };
-  for (const field of taken) Object.assign(merged, { [field]: theirs[field] });
-  plan.push.push(googlePushItem(task, merged));
+  if (!released && !sameGtask(merged, theirs)) plan.push.push(googlePushItem(task, merged));
 }
 
 /** The open tasks of a whole Google list that say the same as a task here which already has another Google task. */

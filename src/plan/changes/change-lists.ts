@@ -8,6 +8,7 @@ import { stampedCollections } from '#plan/document/stamped-collections.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
+import { mergeWritten } from '#plan/sync/merge-texts.ts';
 import { changesOfList, identityOf, keepsOrder } from './record-changes.ts';
 
 type Fields = Record<string, unknown>;
@@ -227,7 +228,10 @@ function mergeFields(current: Fields, before: Fields, after: Fields): Fields {
     const old = ownField(before, field);
     const next = ownField(after, field);
     if (sameJson(old, next)) continue;
-    const value = Object.hasOwn(current, field) ? mergeThreeWay(current[field], old, next) : old;
+    const value = Object.hasOwn(current, field)
+      ? // What others have written in the text since stays.
+        (mergeWritten(field, next, current[field], old ?? '') ?? mergeThreeWay(current[field], old, next))
+      : old;
     if (value === undefined && !Object.hasOwn(before, field)) delete merged[field];
     else merged[field] = value;
   }

@@ -84,6 +84,21 @@ test('changes from Google arrive, except in what the person changed meanwhile', 
   expect(planOf(store).push).toContainEqual(taskToGooglePush(call as Task));
 });
 
+test('what was written in Google meanwhile stays, also when the own words are undone', async () => {
+  const store = makeLinkedStore(mirrored('Camp', { note: 'Bus 8:00' }), mirrored('Call'));
+  const plan = planOf(store, google('Camp', { notes: 'Bus 7:30!' }), google('Call', { notes: 'At noon' }));
+  const notes = () => store.data.tasks.map(({ note = '' }) => note);
+  store.batch('Wrote', () => {
+    store.updateTask('t-camp', { note: 'Bus 8:00\nInsulin' });
+    store.updateTask('t-call', { note: 'Ask for Ann' });
+  });
+  await Promise.resolve();
+  apply(store, plan);
+  expect(notes()).toEqual(['Bus 7:30!\nInsulin', 'Ask for Ann\nAt noon']);
+  store.undo();
+  expect(notes()).toEqual(['Bus 7:30!', 'At noon']);
+});
+
 test.each([
   ['days ago', '2026-02-23T08:00:00.000Z', '2026-02-26'],
   ['by a clock that is ahead', '2026-03-09T08:00:00.000Z', '2026-03-07'],

@@ -18,6 +18,7 @@ import {
   type GtaskPlan,
 } from '#plan/calendar/google-tasks-sync.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { mergeWritten } from '#plan/sync/merge-texts.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -166,14 +167,19 @@ export const googleTaskOperations = {
   },
 };
 
-/** Takes over Google's values, except in fields that the person changed here while the sync was under way. */
+/**
+ * Takes over Google's values, except in fields that the person changed here while the sync was under way. Of the notes,
+ * what both have written is kept.
+ */
 function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: string): void {
   const task = recordById(store.data.tasks, change.id);
   if (!task) return;
   const { id, was, title, note, scheduledFor: day, status, doneAt, gtaskId, gtaskSeen, gtaskBase } = change;
   const now = gtaskFieldsOfTask(task);
   if (title !== undefined && now.title === was.title) store.updateTask(id, { title });
-  if (note !== undefined && now.notes === was.notes) store.updateTask(id, { note });
+  if (note !== undefined) {
+    store.updateTask(id, { note: mergeWritten('note', was.notes, now.notes, note) ?? note });
+  }
   if (day !== undefined && now.due === was.due && day !== now.due) {
     store.scheduleTask(id, day, startWhenMoved(task, day));
   }
