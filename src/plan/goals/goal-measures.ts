@@ -103,6 +103,15 @@ export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
   return true;
 }
 
+/**
+ * The measure of a goal that is no longer achieved: without the person's word that it is done, or feels true. Numbers and
+ * ticked criteria stay.
+ */
+export function withoutVerdict(measure: GoalMeasure): GoalMeasure {
+  if (measure.kind === 'binary') return { ...measure, done: false };
+  return measure.kind === 'criteria' && measure.feltMet ? { ...measure, feltMet: null } : measure;
+}
+
 /** How far a goal has come, from 0 to 1. */
 export function measureFraction({ measure }: Measured): number {
   if (measure.kind === 'binary' || measure.kind === 'criteria') return measureReached(measure) ? 1 : 0;

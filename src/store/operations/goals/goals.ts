@@ -7,7 +7,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import { assignChanges, type Changes, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { goalCategory } from '#plan/goals/goal-categories.ts';
-import { reopenAfterSlip } from '#plan/goals/goal-measures.ts';
+import { reopenAfterSlip, withoutVerdict } from '#plan/goals/goal-measures.ts';
 import { logMeasure, moveStart } from '#plan/goals/measure-log.ts';
 import { linkIdsOf, pillarFields, pillarIdsOf, updatedLinks } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
@@ -67,8 +67,11 @@ export const goalOperations = {
     const wasAchieved = goalCategory(goal) === 'achieved';
     assignChanges(goal, others);
     if (!others.status) reopenAfterSlip(goal, measure);
-    // If the goal is achieved again, that is on another day.
-    if (wasAchieved && goal.achievedAt && goalCategory(goal) !== 'achieved') goal.achievedAt = null;
+    if (wasAchieved && goalCategory(goal) !== 'achieved') {
+      // If the goal is achieved again, that is on another day.
+      if (goal.achievedAt) goal.achievedAt = null;
+      goal.measure = withoutVerdict(goal.measure);
+    }
     moveStart(goal, measure);
     if (title !== undefined && !this.nameRefused('vision', title, id, goal.title)) goal.title = title;
     logMeasure(goal, measure);

@@ -87,6 +87,30 @@ test.each<[string, GoalMeasure, value: number | boolean, expected: Partial<Goal>
   expect(store.data.goals[0]).toMatchObject(expected);
 });
 
+const far = { id: 'c-far', text: 'Far', met: true };
+
+test.each<[GoalMeasure, value: number | boolean, reopened: object]>([
+  [{ kind: 'binary', done: false }, true, { done: false }],
+  [
+    { kind: 'criteria', question: '', criteria: [far], feltMet: null, lastAskedAt: null },
+    true,
+    { criteria: [far], feltMet: null },
+  ],
+  [quantity(0, 10), 10, { current: 10 }],
+])('a goal that is pursued again isn’t said to be done any more: $kind', (measure, value, reopened) => {
+  const { store, status } = runner({ measure });
+  const reach = () => {
+    // Each does nothing for the goals of the other.
+    store.setGoalCurrent('g-run', value);
+    store.setFeltMet('g-run', true);
+    return status();
+  };
+  expect(reach()).toBe('achieved');
+  store.updateGoal('g-run', { status: 'active' });
+  expect(store.data.goals[0]?.measure).toMatchObject(reopened);
+  expect(reach()).toBe('achieved');
+});
+
 test('a slip can be corrected wherever the goal is changed, and a goal achieved by hand stays achieved', () => {
   const { store, status } = runner();
   store.setGoalCurrent('g-run', 50);
