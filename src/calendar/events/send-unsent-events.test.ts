@@ -242,7 +242,15 @@ test.each<[SeriesScope, string[]]>([
   },
 );
 
-test('a series is moved completely, and only once, if the connection breaks in the middle', async () => {
+test.each<[string, () => Response]>([
+  [
+    'the connection breaks',
+    () => {
+      throw new TypeError('Failed to fetch');
+    },
+  ],
+  ['Google takes no more requests for a while', () => new Response('{}', { status: 429 })],
+])('a series is moved completely, and only once, if in the middle %s', async (_, answer) => {
   const [, second] = await choir();
   if (!second) throw new Error('There is no series.');
   const unsent = left(second, 'following', { date: '2026-03-11', start: '18:00', end: '19:30' });
@@ -251,7 +259,7 @@ test('a series is moved completely, and only once, if the connection breaks in t
     if (isBroken || !unsent.isBegun) return send();
     isBroken = true;
     await send();
-    throw new TypeError('Failed to fetch');
+    return answer();
   };
   const way = { client: answeredCalendars(client, unsent), newId: newSeriesId(unsent) };
   await moveRecurringEvent(second, 'following', unsent.time ?? second, way);

@@ -3,7 +3,13 @@ import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
 import { currentTimeZone, momentOnClock } from '#foundation/dates.ts';
 import { hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { calendarErrorText, calendarWriteErrorText, EventGoneError } from '#plan/calendar/google-access.ts';
+import {
+  calendarErrorText,
+  calendarWriteErrorText,
+  EventGoneError,
+  isQuotaRefusal,
+  QuotaError,
+} from '#plan/calendar/google-access.ts';
 import {
   type GoogleEvent,
   type GoogleEventTime,
@@ -87,8 +93,13 @@ function toGoogleChange(body: GoogleEvent): object {
   };
 }
 
+async function refusalBy(response: Response, say: typeof calendarErrorText): Promise<Error> {
+  const text = await say(response);
+  return (await isQuotaRefusal(response)) ? new QuotaError(text) : new Error(text);
+}
+
 async function savedEvent(response: Response): Promise<SavedEvent> {
-  if (!response.ok) throw new Error(await calendarWriteErrorText(response));
+  if (!response.ok) throw await refusalBy(response, calendarWriteErrorText);
   return fromGoogle(await response.json());
 }
 
@@ -119,7 +130,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     if (response.status === 404 || response.status === 410) {
       throw new EventGoneError(await calendarErrorText(response));
     }
-    if (!response.ok) throw new Error(await calendarErrorText(response));
+    if (!response.ok) throw await refusalBy(response, calendarErrorText);
     return response.json();
   }
 
@@ -134,7 +145,7 @@ export class GoogleCalendarClient extends GoogleConnection {
   async #delete(calendarId: string, eventId: string, query: GoogleRequest['query']): Promise<void> {
     const response = await this.#send(eventPath(calendarId, eventId), { method: 'DELETE', query });
     // If the event was already deleted (status 410), there is nothing left to do.
-    if (!response.ok && response.status !== 410) throw new Error(await calendarWriteErrorText(response));
+    if (!response.ok && response.status !== 410) throw await refusalBy(response, calendarWriteErrorText);
   }
 
   /** The calendars of the person's Google account. */

@@ -1,4 +1,4 @@
-import { googleErrorText, isOfflineError, PlanLeftError } from '#plan/calendar/google-access.ts';
+import { googleErrorText, isOfflineError, PlanLeftError, QuotaError } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
 import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
@@ -26,7 +26,10 @@ export function newSeriesId({ id }: UnsentEvent): string {
 
 const retryMs = 3_000;
 
-/** Sends a request again until it gets an answer, as long as the connection is the only problem. */
+/**
+ * Sends a request again until it gets an answer, as long as the connection is the only problem, or Google was asked too
+ * often. A series with many changed events needs as many requests.
+ */
 export async function sendPatiently<Answer>(
   request: () => Promise<Answer>,
   unsent: UnsentEvent,
@@ -35,7 +38,7 @@ export async function sendPatiently<Answer>(
     try {
       return await request();
     } catch (error) {
-      if (!isOfflineError(error)) throw error;
+      if (!isOfflineError(error) && !(error instanceof QuotaError)) throw error;
     }
     await new Promise((resolve) => setTimeout(resolve, retryMs));
     if (isForgotten(unsent)) throw new PlanLeftError();

@@ -51,6 +51,11 @@ export class EventGoneError extends Error {
   override name = 'EventGoneError';
 }
 
+/** Google refused a request because it was asked too often. The same request succeeds later. */
+export class QuotaError extends Error {
+  override name = 'QuotaError';
+}
+
 /** Google Tasks refused a request. */
 export class GoogleTasksError extends Error {
   override name = 'GoogleTasksError';
