@@ -116,6 +116,8 @@ test('cards are moved between custom columns by dragging or by keys, and stay on
   pressKey('Enter');
   const columns = () => [...document.querySelectorAll('.vb-own')].map((column) => visionsIn(column));
   expect(columns()).toEqual([[], ['Table', 'Team', 'Garden']]);
+  const heights = [...document.querySelectorAll('.vb-own')].map(({ clientHeight }) => clientHeight);
+  expect(heights[0], 'a card can be dropped straight beside its place').toBe(heights[1]);
 
   drag(card('pv-garden'), document.querySelector('.vb-own') ?? document.body);
   button('Vision: Team', card('pv-team')).focus();
