@@ -63,6 +63,8 @@ export interface PhraseReading extends PhraseContext {
   repeat: TypedRepeat | null;
   /** The half of the day that other words of the line suggest, such as "tonight". */
   half: 'am' | 'pm' | null;
+  /** Whether the day is that of "tonight", which goes on after midnight. */
+  isTonight: boolean;
   /** A clock time that may still turn out to be in the other half of the day. */
   clock: (TypedClock & { piece: UnderstoodPiece }) | null;
   /** A part of the day, with whether it is today's: "this morning". */
@@ -279,6 +281,7 @@ const dayWord: PhrasePass = (end, reading) => {
   if (!phrase || last !== 'tonight') return phrase;
   const take = (piece: UnderstoodPiece) => {
     phrase.take(piece);
+    reading.isTonight = true;
     reading.half ??= 'pm';
   };
   return { ...phrase, take };

@@ -72,6 +72,7 @@ export function readPhrases(
     start: null,
     repeat: null,
     half: null,
+    isTonight: false,
     clock: null,
     part: null,
   };

@@ -176,6 +176,28 @@ describe.each(['12h', '24h'])('on the %s clock', (clock) => {
 });
 
 test.each([
+  // After noon, the morning is over.
+  [22, 'give antibiotics at 1:30am', 'give antibiotics | 2026-03-06 01:30 | at 1:30 AM, tomorrow'],
+  [
+    13,
+    'remind me to check the drip at 3am',
+    'check the drip | 2026-03-06 03:00 | at 3 AM, reminder, tomorrow',
+  ],
+  [22, 'fireworks around midnight', 'fireworks | 2026-03-06 00:00 | at 12 AM, tomorrow'],
+  [11, 'standup @9am', 'standup | 2026-03-05 09:00 | at 9 AM, today'],
+  [22, 'call mom at 5pm', 'call mom | 2026-03-05 17:00 | at 5 PM, today'],
+  [22, 'swim today at 7am', 'swim | 2026-03-05 07:00 | today, at 7 AM'],
+  [22, 'swim this morning at 7', 'swim | 2026-03-05 07:00 | today morning, at 7 AM'],
+  // The night goes on after midnight.
+  [22, 'change the dressing tonight at 2am', 'change the dressing | 2026-03-06 02:00 | tonight, at 2 AM'],
+  [9, 'antibiotics at midnight tonight', 'antibiotics | 2026-03-06 00:00 | at 12 AM, tonight'],
+  [1, 'change the dressing tonight at 2am', 'change the dressing | 2026-03-05 02:00 | tonight, at 2 AM'],
+  [20, 'dinner tonight at 7', 'dinner | 2026-03-05 19:00 | tonight, at 7 PM'],
+])('at %i o’clock, "%s" means the hour that is coming, if there can be a doubt', (hour, line, expected) => {
+  expect(read(line, { nowMin: hour * 60 })).toBe(expected);
+});
+
+test.each([
   'send invoices on the last day of every month',
   'lunch every other monday',
   'water plants every 3 days starting friday',

@@ -1,5 +1,14 @@
 import type { ClockTime, DayKey, Impact } from '#foundation/basic-types.ts';
-import { clockText, durationLabel, minutesNow, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import {
+  addDays,
+  clockText,
+  durationLabel,
+  minutesNow,
+  minutesOf,
+  padClock,
+  todayKey,
+  weekdayOf,
+} from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
   exactDestinationRun,
@@ -155,6 +164,17 @@ function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boo
   return hour <= 6;
 }
 
+const noon: ClockTime = '12:00';
+
+/**
+ * Whether a time is one of the coming morning, because that of today is over: "tonight at 2am", and after noon also
+ * "at 5am".
+ */
+function isNextMorning({ start, day, isTonight, nowMin }: PhraseReading): boolean {
+  if (!start || start >= noon || nowMin === null || minutesOf(start) >= nowMin) return false;
+  return isTonight || (!day && nowMin >= minutesOf(noon));
+}
+
 /** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
 function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
   if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
@@ -253,10 +273,12 @@ export function parseTypedLine(
   }
 
   settleDayAndTime(reading, options.repeatsFrom ?? today);
+  const isNext = isNextMorning(reading);
   if (reading.start && !reading.day) {
     reading.day = today;
-    result.understood.push({ label: 'today', from: '' });
+    result.understood.push({ label: isNext ? 'tomorrow' : 'today', from: '' });
   }
+  if (isNext) reading.day = addDays(today, 1);
   return {
     ...result,
     scheduledFor: reading.day,

@@ -16,7 +16,7 @@ import type { ToastHook } from '#shell/hooks.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-/** Whether a line names a day. A time without a day stands for today. */
+/** Whether a line names a day. A time without a day only implies one. */
 export function namesDay({ understood }: SmartAddResult): boolean {
   return !understood.some(({ from }) => from === '');
 }
