@@ -7,7 +7,7 @@ import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { password, Visitor } from '#kit/visitor.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { fieldsOfSeries } from '#plan/sync/next-occurrences.ts';
+import { isPassedOn } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { Fault } from '../../backend/local/faults.ts';
@@ -167,7 +167,8 @@ const isGivenByList = (path: string, found: string | undefined, last: readonly W
 /** Whether the next occurrence of a repeating task takes a field over from what was changed in the one before. */
 function isOfSeries(path: string, words: ReadonlyMap<string, unknown>): boolean {
   const [, task = '', field = ''] = /^(\.tasks\/[^./]+)\.(\w+)/.exec(path) ?? [];
-  return words.has(`${task}.spawnedFrom`) && ['remindAt', ...fieldsOfSeries].includes(field);
+  const follows = isPassedOn(field) || ['dayStart', 'eventOwnTime', 'remindAt'].includes(field);
+  return words.has(`${task}.spawnedFrom`) && follows;
 }
 
 /** Whether a path contains text that was changed in several places. Such texts are merged. */

@@ -8,10 +8,10 @@ import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { isPassedOn } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
-import { fieldsOfSeries } from './next-occurrences.ts';
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 const start = Date.parse('2026-03-04T10:00:00.000Z');
@@ -66,9 +66,9 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     [own, other].every((words) => times(path, words) !== times(path, old));
   // The next occurrence of a task also takes over what the other side has changed in the one before.
   const isOfSeries = (path: string) => {
-    const [, record = '', field] = /^(\.tasks\/[^./]+)\.(\w+)/.exec(path) ?? [];
+    const [, record = '', field = ''] = /^(\.tasks\/[^./]+)\.(\w+)/.exec(path) ?? [];
     const isNext = !old.has(record) && found.has(`${record}.spawnedFrom`);
-    return isNext && fieldsOfSeries.some((each) => each === field);
+    return isNext && (isPassedOn(field) || ['dayStart', 'eventOwnTime'].includes(field));
   };
   // What reminds of a task also follows from its day, which the other side may have changed.
   const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
@@ -241,6 +241,65 @@ test('the next occurrence of a task has what was changed elsewhere before its ti
       [title, note],
     ]);
   }
+});
+
+test('a repeating task ticked where a change was not known yet has it on all later days, as if made before the tick', () => {
+  const step = (text: string, order: number, done = false) => ({ id: `st-${order}`, text, done, order });
+  const sheet = makeTask('Problem set', {
+    ...{ listId: 'l-algebra', goalId: 'g-algebra', laneId: 'ln-now' },
+    ...{ scheduledFor: '2026-03-02', scheduledStart: '18:00', deadline: '2026-03-04' },
+    ...{ repeat: { unit: 'week', n: 1, from: 'scheduled' }, remindRule: { at: 'start' } },
+    steps: [step('Solve', 0, true), step('Write up', 1)],
+  });
+  setClock('2026-03-02T10:00:00.000Z');
+  const base = makePlan({ tasks: [sheet] });
+  const edited = (change: (store: PlanStore) => void): PlanDocument => {
+    const store = new PlanStore(structuredClone(base), { save: async () => {} });
+    change(store);
+    return store.data;
+  };
+  const changed = edited((store) => {
+    store.addStep(sheet.id, 'Print it');
+    store.updateTask(sheet.id, {
+      ...{ listId: 'l-statistics', goalId: null, laneId: 'ln-later', assignee: 'ca:ann' },
+      ...{ scheduledStart: '09:00', deadline: '2026-03-05', dayStart: undefined },
+      attachments: [{ id: 'at-1', name: 'Sheet.pdf' } as never],
+    });
+  });
+  // Moving it concerns one week only.
+  const moved = edited((store) => store.updateTask(sheet.id, { scheduledFor: '2026-03-03' }));
+  // The first one is ticked, then also the next one, which has a start for its day only.
+  const ticked = edited((store) => {
+    store.toggleTaskDone(sheet.id);
+    const next = store.data.tasks[1] as Task;
+    store.updateTask(next.id, { scheduledStart: '20:00', dayStart: { start: '20:00', usual: '18:00' } });
+    store.addStep(next.id, 'Hand in');
+    store.toggleTaskDone(next.id);
+  });
+  const onSheet = { listId: 'l-statistics', goalId: null, assignee: 'ca:ann', attachments: [{ id: 'at-1' }] };
+  for (const merged of [mergeFromBase(base, ticked, changed), mergeFromBase(base, changed, ticked)]) {
+    expect(merged.tasks).toMatchObject([
+      { ...onSheet, status: 'done', scheduledFor: '2026-03-02' },
+      { ...onSheet, status: 'done', scheduledStart: '20:00', dayStart: { start: '20:00', usual: '09:00' } },
+      {
+        ...{ ...onSheet, status: 'open', laneId: 'ln-later', scheduledFor: '2026-03-16' },
+        ...{ scheduledStart: '09:00', remindAt: '2026-03-16T09:00', deadline: '2026-03-19' },
+      },
+    ]);
+    const steps = merged.tasks[2]?.steps?.map(({ text, done }) => [text, done]);
+    expect(steps?.toSorted()).toEqual([
+      ['Hand in', false],
+      ['Print it', false],
+      ['Solve', false],
+      ['Write up', false],
+    ]);
+  }
+  const { scheduledFor, scheduledStart, deadline } = ticked.tasks[2] as Task;
+  expect(mergeFromBase(base, ticked, moved).tasks[2]).toMatchObject({
+    scheduledFor,
+    scheduledStart,
+    deadline,
+  });
 });
 
 test('a note that two sides have put in different places is in one of them', () => {

@@ -1,50 +1,85 @@
 import { recordById } from '#foundation/records.ts';
+import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
-import { alike } from './merge-values.ts';
-
-/** What the next occurrence of a repeating task has from the one before. */
-export const fieldsOfSeries = [
-  'title',
-  'note',
-  'repeat',
-  'remindRule',
-  'estimateMin',
-  'impact',
-  'priority',
-  'tags',
-] as const;
-
-const isSame = (field: (typeof fieldsOfSeries)[number], one: Task, other: Task) =>
-  alike(one[field] ?? null, other[field] ?? null);
+import { occurrenceOn, passedOn, usualStart } from '#plan/tasks/task-series.ts';
+import { alike, type Fields, mergeJsonValues } from './merge-values.ts';
 
 /**
- * Brings the changes of a repeating task into its next occurrence, if only one side has made them before the task was
- * ticked off. The other side has then made the next occurrence without them.
+ * Brings the changes of a repeating task into the occurrences after it, if only one side has made them before the task
+ * was ticked off. The other side has then made the next occurrence without them.
  */
 export function bringToNext(
   plan: PlanDocument,
   [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
 ): void {
+  const [inBase, inMine, inTheirs] = [base, mine, theirs].map(({ tasks }) => latestIn(tasks, plan.tasks));
   plan.tasks = plan.tasks.map((next) => {
     // Most tasks are found here at once, whereas one that is missing costs a search through all.
     if (!next.spawnedFrom || recordById(base.tasks, next.id)) return next;
-    const before = recordById(base.tasks, next.spawnedFrom);
+    const before = inBase?.(next.id);
     if (!before) return next;
-    const latest = [mine, theirs].flatMap(
-      ({ tasks }) => recordById(tasks, next.id) ?? recordById(tasks, before.id) ?? [],
-    );
-    const late = fieldsOfSeries.flatMap((field) => {
-      const changed = isSame(field, next, before) && latest.find((task) => !isSame(field, task, before));
-      // Copied, because each task is changed in place.
-      return changed ? [[field, structuredClone(changed[field])] as const] : [];
-    });
-    if (late.length === 0) return next;
-    const made: Task = { ...next, ...Object.fromEntries(late) };
-    if (!late.some(([field]) => field === 'remindRule')) return made;
-    // A reminder can be meant for one occurrence only.
-    const rule = made.remindRule?.every === false ? null : made.remindRule;
-    return { ...made, remindRule: rule ?? null, remindAt: rule ? reminderAtForRule(made, rule) : null };
+    const latest = [inMine?.(next.id), inTheirs?.(next.id)].filter((task) => task !== undefined);
+    const late = lateChanges(next, before, latest);
+    return Object.keys(late).length > 0 ? withChanges(plan, next, late) : next;
   });
+}
+
+/** Finds a task among those of a side or, if it isn't there, the last one there that it follows in its series. */
+function latestIn(tasks: readonly Task[], all: readonly Task[]): (id: string) => Task | undefined {
+  const found = new Map<string, Task | undefined>();
+  const find = (id: string): Task | undefined => {
+    if (found.has(id)) return found.get(id);
+    found.set(id, undefined);
+    const previous = recordById(all, id)?.spawnedFrom;
+    const task = recordById(tasks, id) ?? (previous ? find(previous) : undefined);
+    found.set(id, task);
+    return task;
+  };
+  return find;
+}
+
+/** What the latest occurrences of both sides have changed since the one `before`, and the next one lacks. */
+function lateChanges(next: Task, before: Task, latest: readonly Task[]): Partial<Task> {
+  const day = next.scheduledFor ?? before.scheduledFor;
+  const asNext = (task: Task): Fields => {
+    // A deadline that stayed when only the day was moved is still the usual one.
+    const { scheduledFor } = task.deadline === before.deadline ? before : task;
+    return {
+      ...passedOn(task),
+      ...(task.id !== next.id && day && occurrenceOn({ ...task, scheduledFor }, day)),
+      scheduledStart: usualStart(task),
+      // One that is done can be in the column for done tasks.
+      laneId: (next.status === 'open' && task.status === 'open' ? task : before).laneId,
+    };
+  };
+  const old = asNext(before);
+  const own = asNext(next);
+  const late: Fields = {};
+  for (const side of latest) {
+    const theirs = asNext(side);
+    for (const field of Object.keys(passedOn({ ...before, ...side }))) {
+      const [was, is, now] = [old, { ...own, ...late }, theirs].map((each) => each[field] ?? undefined);
+      const merged = mergeJsonValues(was, is, now);
+      if (!alike(merged, is)) late[field] = merged ?? theirs[field];
+    }
+  }
+  // Copied, because each task is changed in place.
+  return structuredClone(late);
+}
+
+function withChanges(plan: PlanDocument, next: Task, { scheduledStart, ...late }: Partial<Task>): Task {
+  const made: Task = { ...next, ...late };
+  if (scheduledStart !== undefined) {
+    // A start for one day only stays.
+    if (next.dayStart) made.dayStart = { ...next.dayStart, usual: scheduledStart };
+    else made.scheduledStart = scheduledStart;
+  }
+  if (late.eventId) markOwnTime(plan, made);
+  const { remindRule } = made;
+  if (remindRule && ('remindRule' in late || scheduledStart !== undefined)) {
+    made.remindAt = reminderAtForRule(made, remindRule);
+  } else if ('remindRule' in late) made.remindAt = null;
+  return made;
 }

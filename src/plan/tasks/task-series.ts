@@ -3,6 +3,7 @@ import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
@@ -91,6 +92,26 @@ export function occurrenceOn(
   const when = { scheduledFor: day, scheduledStart: usualStart(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
+}
+
+const ownFields = [
+  ...(['id', 'createdAt', 'updatedAt', 'fieldAt', 'shortlisted', 'reviewOff'] as const),
+  ...(['status', 'doneAt', 'releasedAt', 'releasedReason', 'doneFromLaneId'] as const),
+  ...(['seriesId', 'seriesDone', 'spawnedFrom'] as const),
+  ...(['scheduledFor', 'dayStart', 'eventOwnTime'] as const),
+  ...(['remindAt', 'remindOffset', 'followUpAt'] as const),
+  ...(['sharedSeen', 'sharedTexts'] as const),
+  ...googleTaskFields,
+] as const;
+const ownFieldSet: ReadonlySet<string> = new Set(ownFields);
+
+/** Whether the next occurrence of a task takes over a field, because it doesn't belong to one occurrence only. */
+export const isPassedOn = (field: string): boolean => !ownFieldSet.has(field);
+
+/** What the next occurrence of a task takes over from it, with no step done yet. */
+export function passedOn(task: Task): Omit<Task, (typeof ownFields)[number]> {
+  const passed = Object.fromEntries(Object.entries(task).filter(([field]) => isPassedOn(field))) as Task;
+  return task.steps ? { ...passed, steps: task.steps.map((step) => ({ ...step, done: false })) } : passed;
 }
 
 /** The tasks by the one that they follow in their series. */

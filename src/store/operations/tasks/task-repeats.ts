@@ -2,7 +2,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
-import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
 import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
@@ -13,20 +12,11 @@ import {
   nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
+  passedOn,
   seriesIdOf,
   seriesOf,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-// These fields belong to one occurrence and are not passed on to the next.
-const ownFields = [
-  ...googleTaskFields,
-  'dayStart',
-  'fieldAt',
-  'reviewOff',
-  'sharedSeen',
-  'sharedTexts',
-] as const;
 
 /** What is known of the next occurrences of tasks. */
 export const taskRepeatReads = {
@@ -82,7 +72,7 @@ export const taskRepeatOperations = {
     const seriesId = seriesIdOf(task);
 
     const made: Task = {
-      ...structuredClone(task),
+      ...structuredClone(passedOn(task)),
       ...occurrenceOn(task, date),
       ...this.laneForNext(task),
       id,
@@ -100,8 +90,6 @@ export const taskRepeatOperations = {
       remindOffset: null,
       followUpAt: null,
     };
-    for (const field of ownFields) delete made[field];
-    if (made.steps) made.steps = made.steps.map((step) => ({ ...step, done: false }));
     markOwnTime(this.data, made);
     // Until now, the task before it has reminded in its place.
     for (const reminder of remindersUntil(this.data, made, new Date())) {
