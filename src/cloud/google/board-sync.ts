@@ -1,6 +1,6 @@
 import { recordById } from '#foundation/records.ts';
-import { plural } from '#foundation/text.ts';
-import { GoogleTasksError, ListGoneError } from '#plan/calendar/google-access.ts';
+import { cutText, plural } from '#foundation/text.ts';
+import { GoogleTasksError, googleErrorText, ListGoneError } from '#plan/calendar/google-access.ts';
 import { comesFromGoogle } from '#plan/calendar/google-task-ids.ts';
 import type { GoogleBoard } from '#plan/calendar/google-task-links.ts';
 import {
@@ -50,6 +50,9 @@ export interface TasksRun {
 
 const isGone = (error: unknown): boolean =>
   error instanceof GoogleTasksError && (error.status === 404 || error.status === 410);
+
+/** Whether Google refuses what a task says, such as notes that are too long. Other tasks can still be written. */
+const isInvalid = (error: unknown): boolean => error instanceof GoogleTasksError && error.status === 400;
 
 /** Deletes Google tasks whose tasks were deleted here, if that is still wanted. */
 async function deleteInGoogle(run: TasksRun, removals: readonly GtaskRemoval[]): Promise<void> {
@@ -131,9 +134,16 @@ export class BoardSync {
       this.#run,
       removals.map((removal) => ({ ...removal, list: listId })),
     );
-    for (const push of plan.push) await this.#write(push);
+    let refusal: Error | undefined;
+    for (const push of plan.push) {
+      await this.#write(push).catch((error) => {
+        if (!isInvalid(error)) throw error;
+        refusal ??= new Error(`“${cutText(push.fields.title, 60)}”: ${googleErrorText(error)}`);
+      });
+    }
     if (!this.#isLinked) return '';
     store.markGtaskSynced(kind, id, new Date(startedAt).toISOString());
+    if (refusal) throw refusal;
     return resultText(plan);
   }
 

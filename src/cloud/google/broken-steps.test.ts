@@ -109,6 +109,27 @@ test.each<[string, RegExp, (send: () => Promise<Response>) => Promise<Response>]
   }
 });
 
+test('a task that Google doesn’t take keeps no other one back, and the person is told which it is', async () => {
+  const { store, engine, google } = await personAtWork();
+  const note = 'x'.repeat(9000);
+  store.updateTask('t-rename', { note });
+  store.addTask('Long', { listId: 'l-home', note });
+  store.addTask('Made later', { listId: 'l-home' });
+  for (let round = 0; round < 2; round++) {
+    await engine.run({ force: true });
+    const { lastError } = engine.tasksFacts(new Date());
+    expect(lastError).toMatch(/^“(Renamed|Long)”: Google returned 400 — Invalid task notes/);
+    const there = (await google.tasks()).filter((task) => !task.deleted).map(({ title }) => title);
+    expect(there.sort()).toEqual(['Made here', 'Made later', 'Made there', 'Rename', 'Tick']);
+  }
+  expect(store.data.tasks.filter((task) => task.note === note)).toHaveLength(2);
+
+  for (const task of store.data.tasks) if (task.note) store.updateTask(task.id, { note: 'Short' });
+  await engine.run({ force: true });
+  expect(engine.tasksFacts(new Date())).toMatchObject({ lastError: null, pendingCount: 0 });
+  expect((await google.tasks()).filter(({ notes }) => notes === 'Short')).toHaveLength(2);
+});
+
 test('an expired link asks the person to connect again, and changes made before that are synced later', async () => {
   const { store, engine, google } = await personAtWork();
   await google.expireAccess();

@@ -158,7 +158,8 @@ class Life {
         this.store.toggleTaskDone(id);
         // The task was changed here when it was deleted at Google, so it has stayed, and the person continues with it.
         if (!task.gtaskId && !task.gtaskBase && this.#deleted.delete(numberOf(task))) {
-          for (const field of spoken) this.#words.set(`${numberOf(task)} ${field}`, new Set([before[field]]));
+          for (const field of spoken)
+            this.#words.set(`${numberOf(task)} ${field}`, new Set(linesOf(before[field])));
         }
       } else {
         const number = numberOf(before);
@@ -242,8 +243,8 @@ class Life {
     for (const task of here) {
       const wordsOf = (field: (typeof spoken)[number]) => this.#words.get(`${numberOf(task)} ${field}`);
       expect(wordsOf('title')).toContain(task.title);
-      // Notes that were written on both sides are there one below the other.
-      for (const line of linesOf(task.notes)) expect(wordsOf('notes')).toContain(line);
+      // Notes that were written on both sides are there one below the other. If an answer was lost, one can be older.
+      expect(linesOf(task.notes).filter((line) => wordsOf('notes')?.has(line))).not.toEqual([]);
     }
   }
 }
