@@ -57,12 +57,11 @@ test('a copy has the columns and open tasks of its list, without their days, pas
     laneId: column?.id,
     bandId: band?.id,
     note: 'A heavy one',
-    deadline: '2026-05-01',
     scheduledFor: null,
     scheduledStart: null,
     steps: [{ text: 'Measure', done: false }],
   });
-  const ofTheOriginal = ['remindAt', 'eventId', 'seriesId', 'spawnedFrom', 'repeat', 'gtaskId'];
+  const ofTheOriginal = ['deadline', 'remindAt', 'eventId', 'seriesId', 'spawnedFrom', 'repeat', 'gtaskId'];
   expect(Object.keys(copies[0] ?? {}).filter((key) => ofTheOriginal.includes(key))).toEqual([]);
 
   expect(store.undo()).toBe('Duplicated the list');

@@ -19,6 +19,8 @@ const ownFields = [
   'remindRule',
   'remindOffset',
   'followUpAt',
+  'deadline',
+  'deadlineTime',
   ...googleTaskFields,
   'dayStart',
   'fieldAt',
