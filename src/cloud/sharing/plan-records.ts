@@ -3,7 +3,9 @@ import { recordById } from '#foundation/records.ts';
 import { derivedOfEach } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
+import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { layoutKeyFor } from '#plan/pages/layout-keys.ts';
 import { blockBoardRef, visibleRowBlocks, visibleRows } from '#plan/pages/layout-model.ts';
 import { textBlockHtml } from '#plan/pages/text-block.ts';
@@ -173,18 +175,39 @@ function sinceShared(task: SharedTaskData, sharedAt: IsoTime): SharedTaskData {
   return data;
 }
 
+/** The lists that are themselves shared with some boards: these, and those that belong to a goal or project. */
+function listsSharedWith({ lists }: PlanDocument, boards: readonly Board[]): Set<string> {
+  const shared = new Set(boards.map(({ id }) => id));
+  const isOf = (owner: string | null | undefined) => !!owner && shared.has(owner);
+  const own = lists.filter(({ goalId, projectId }) => isOf(goalId) || isOf(projectId));
+  return new Set([...shared, ...own.map(({ id }) => id)]);
+}
+
+/**
+ * Adds the tasks and notes of a board. What is on a secluded list or in a secluded notebook isn't shared with a board to
+ * which it belongs as well, unless that list is among the `sharedLists`.
+ */
 function addBoard(
   records: LocalRecords,
   store: PlanStore,
   { kind, id }: Board,
   place: { board?: string },
-  sharedAt: IsoTime,
+  { sharedAt, sharedLists }: { sharedAt: IsoTime; sharedLists: ReadonlySet<string> },
 ) {
-  const tasks = tasksOnBoard(store.data, kind, id).filter((task) => !task.releasedAt);
-  for (const task of sharedTasks(store.data, tasks)) {
+  const { data } = store;
+  const tasks = tasksOnBoard(data, kind, id).filter(
+    (task) => !task.releasedAt && !isSecludedItem(data, { task }, sharedLists),
+  );
+  const notes = store
+    .notesFor(kind, id)
+    .filter(
+      (note) =>
+        !recordById(data.notepads, note.notebookId)?.secluded && !isSecludedItem(data, { note }, sharedLists),
+    );
+  for (const task of sharedTasks(data, tasks)) {
     records.set(task.id, { kind: 'task', data: inPlace(sinceShared(task.data, sharedAt), place) });
   }
-  addNotes(records, sharedNotes(store.data, store.notesFor(kind, id)), place);
+  addNotes(records, sharedNotes(data, notes), place);
 }
 
 function addNotes(
@@ -207,10 +230,13 @@ export function localRecords(
   const records: LocalRecords = new Map();
   if (kind === 'notebook') {
     addNotes(records, sharedPages(store.data, store.notebookPages(id).filter(hasWords)));
-  } else if (kind === 'view') {
-    for (const board of viewLists(store, id)) {
-      addBoard(records, store, board, { board: refOf(board) }, sharedAt);
-    }
-  } else addBoard(records, store, { kind, id }, {}, sharedAt);
+    return records;
+  }
+  const boards = kind === 'view' ? viewLists(store, id) : [{ kind, id }];
+  const sharedLists = listsSharedWith(store.data, boards);
+  for (const board of boards) {
+    const place = kind === 'view' ? { board: refOf(board) } : {};
+    addBoard(records, store, board, place, { sharedAt, sharedLists });
+  }
   return records;
 }

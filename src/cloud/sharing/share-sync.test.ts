@@ -770,6 +770,38 @@ test('tasks can only be added to the boards that a shared view shows', async () 
   expect(ann.store.data.tasks.find(({ title }) => title === 'Maps')?.listId).toBe('l-inbox');
 });
 
+test('what is on a secluded list or in a secluded notebook is only shared with that list, and stays with the owner', async () => {
+  const { store } = ann;
+  const goal = store.addGoal({ title: 'Birthday' }).id;
+  const party = store.addList('Party').id;
+  store.addTask('Cake', { goalId: goal });
+  const band = store.addTask('Surprise band', { listId: party, goalId: goal }).id;
+  const diary = store.addNotepad('Diary').id;
+  const quarrel = store.addNote({ title: 'Quarrel', attachedToType: 'list', attachedToId: 'l-trip' }).id;
+  store.fileNote(quarrel, diary);
+  const [ofGoal, ofTrip, ofParty] = [
+    await share('coowner', 'goal', goal),
+    await share('coowner'),
+    await share('coowner', 'list', party),
+  ];
+  const titles = (made: Share) =>
+    Object.values(seenBy(bob, made))
+      .map(({ title }) => title)
+      .sort();
+  expect([ofGoal, ofTrip, ofParty].map(titles)).toEqual([
+    ['Cake', 'Surprise band'],
+    ['Quarrel', 'Tickets'],
+    ['Surprise band'],
+  ]);
+
+  store.setListSecluded(party, true);
+  store.setNotebookSecluded(diary, true);
+  await passes(ann, bob, ann);
+  expect([ofGoal, ofTrip, ofParty].map(titles)).toEqual([['Cake'], ['Tickets'], ['Surprise band']]);
+  expect(taskOf(ann, band)).toMatchObject({ status: 'open', listId: party, goalId: goal });
+  expect(recordById(store.data.notes, quarrel)).toMatchObject({ title: 'Quarrel', notebookId: diary });
+});
+
 test('when a custom assignee is removed from a share, only their tasks in that share are unassigned', async () => {
   const [plumber, painter] = ['Plumber', 'Painter'].map((name) => ann.store.addAssignee(name));
   if (!plumber || !painter) throw new Error('Nobody was added.');
