@@ -133,9 +133,12 @@ export function withRecordsOfEntry(
 /** The reason with which a task is set aside that somebody else has deleted on a shared list. */
 export const deletedOnShare = 'Deleted on a shared list';
 
-/** Whether a task is set aside because somebody else has deleted it on a shared list. */
+/** The reason with which a task is set aside that was deleted in Google Tasks. */
+export const deletedInGoogle = 'Deleted in Google Tasks';
+
+/** Whether a task is set aside because it was deleted on a shared list by somebody else, or in Google Tasks. */
 export const isDeletedByOther = ({ status, releasedReason }: Task): boolean =>
-  status === 'released' && releasedReason === deletedOnShare;
+  status === 'released' && (releasedReason === deletedOnShare || releasedReason === deletedInGoogle);
 
 /** Whether something was deleted in the last 30 days. */
 function recentlyDeleted(): (entry: Pick<TrashEntry, 'deletedAt'>) => boolean {

@@ -4,6 +4,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { type GoogleTask, gtaskFieldsOfTask, taskToGooglePush } from '#plan/calendar/google-tasks-fields.ts';
 import { type GtaskPlan, planGoogleTasksSync } from '#plan/calendar/google-tasks-sync.ts';
+import { listedTrash } from '#plan/changes/trash.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -148,6 +149,21 @@ test('a task deleted in Google is set aside, but what is done stays done', () =>
     { status: 'done' },
   ]);
   expect(planOf(store).push).toEqual([]);
+});
+
+test('of a repeating task, only the one that was deleted in Google goes, and it can be brought back', () => {
+  const repeat = { unit: 'week', n: 1, from: 'scheduled' } as const;
+  const store = makeLinkedStore(mirrored('Money', { repeat, scheduledFor: '2026-03-04' }));
+  const open = () => store.data.tasks.flatMap((task) => (task.status === 'open' ? task.scheduledFor : []));
+  apply(store, planOf(store, google('Money', { deleted: true })));
+  expect(open()).toEqual(['2026-03-11']);
+  expect(planOf(store).push).toMatchObject([{ fields: { due: '2026-03-11T00:00:00.000Z' } }]);
+
+  const [entry] = listedTrash(store.data);
+  expect(entry).toMatchObject({ title: 'Money', kind: 'task' });
+  store.restoreFromTrash(entry?.id ?? '');
+  expect(open()).toEqual(['2026-03-04']);
+  expect(listedTrash(store.data)).toEqual([]);
 });
 
 test('a sync that ends after its board was unlinked changes nothing', () => {

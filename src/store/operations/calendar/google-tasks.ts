@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle, leaveGoogleTask } from '#plan/calendar/google-removals.ts';
 import { relinkedBase, tasksMadeFor, tasksOfGoogleTask } from '#plan/calendar/google-task-ids.ts';
@@ -17,6 +18,7 @@ import {
   type GtaskLocalChange,
   type GtaskPlan,
 } from '#plan/calendar/google-tasks-sync.ts';
+import { deletedInGoogle } from '#plan/changes/trash.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { mergeWritten } from '#plan/sync/merge-texts.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
@@ -217,14 +219,16 @@ function adoptFromGoogle(
 }
 
 /**
- * Sets a task aside because its Google task was deleted. A done task stays done, because people tidy up their done
- * tasks in Google.
+ * Sets a task aside because its Google task was deleted. If it repeats, the next one follows. A done task stays done,
+ * because people tidy up their done tasks in Google.
  */
 function releaseFromGoogle(store: PlanStore, id: string): void {
   const task = store.edit('tasks', id);
   if (!task) return;
-  if (task.status === 'open') store.releaseTask(id, 'Deleted in Google Tasks');
+  const isOpen = task.status === 'open';
+  if (isOpen) store.releaseTask(id, deletedInGoogle);
   forgetGoogleTask(task);
   // Marks the task as seen. Otherwise it would be created in Google again, as one that was done recently.
   task.gtaskSeen = new Date().toISOString();
+  if (isOpen) store.spawnNext(task, todayKey());
 }

@@ -161,7 +161,10 @@ export const trashOperations = {
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
     const restored = new Set(changes);
     const removals = removalsIn(this.data, changes);
-    const isSetAside = ({ id: taskId }: Removal) => this.isDeletedOnShare(taskId);
+    const isSetAside = ({ id: taskId }: Removal) => {
+      const task = recordById(this.data.tasks, taskId);
+      return task !== undefined && isDeletedByOther(task);
+    };
     const setAside = changes.filter(isRemoval).filter(isSetAside);
     const latest = withLatestRecords(this.trash, structuredClone(changes));
     applyChanges(this.data, changesThatRestore(this.data, latest));

@@ -48,7 +48,7 @@ export const sharedBoardReads = {
   /** Whether a task is set aside because it was deleted on a shared list. */
   isDeletedOnShare(this: PlanStore, id: string): boolean {
     const task = recordById(this.data.tasks, id);
-    return task !== undefined && isDeletedByOther(task);
+    return task?.status === 'released' && task.releasedReason === deletedOnShare;
   },
 };
 
@@ -68,12 +68,12 @@ export const sharedBoardOperations = {
   },
 
   /**
-   * Brings a task back that was set aside because it had been deleted on a shared list; returns whether it was. The next
-   * one of its series goes again, unless somebody has changed it.
+   * Brings a task back that was set aside because it had been deleted on a shared list or in Google Tasks; returns whether
+   * it was. The next one of its series goes again, unless somebody has changed it.
    */
   returnSharedTask(this: PlanStore, id: string): boolean {
-    const task = this.isDeletedOnShare(id) && this.edit('tasks', id);
-    if (!task) return false;
+    const task = this.edit('tasks', id);
+    if (!task || !isDeletedByOther(task)) return false;
     const status = task.doneAt ? 'done' : 'open';
     this.updateTask(id, { status, releasedAt: null, releasedReason: null });
     if (status === 'open') this.dropUntouchedNext(task);
