@@ -369,7 +369,7 @@ export async function saveWholeSeries(
   // Without a change, nothing is saved, so that guests aren't notified.
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
-  const changed = [...Object.keys(told), ...(changes.start || changes.end ? ['start', 'end'] : [])];
+  const changed = [...Object.keys(changes), ...(changes.start || changes.end ? ['start', 'end'] : [])];
   const saved = hasNewTimes
     ? await saveWithExceptions(client, calendarId, series, body, {
         ...{ since: from, zone, changed, move, hasNewRule: rule !== undefined, options },

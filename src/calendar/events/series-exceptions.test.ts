@@ -108,6 +108,20 @@ test.each<[string, typeof saveFollowing, GoogleEvent, { rule?: string[] }, numbe
   expect(on('2026-12-17')?.description).toBe('Bring the book');
 });
 
+test.each([
+  ['all', saveWholeSeries],
+  ['the following ones', saveFollowing],
+])('a lesson that was moved by itself stays there when %s get an end in its window', async (_, save) => {
+  await lessons();
+  await save(calendarId, await eventAt('2026-03-27 09:00'), {}, untilDecember);
+  const events = await shown();
+  const march = [...events.keys()].filter((time) => time.startsWith('2026-03') || time < '2025-11-10');
+  const usual = ['2025-11-06', '2026-03-05', '2026-03-12', '2026-03-19'].map((day) => `${day} 17:00`);
+  expect(march).toEqual([...usual, '2026-03-27 09:00']);
+  expect(events.get('2026-03-27 09:00')?.description).toBe('Waltz');
+  expect([events.has('2026-04-02 17:00'), events.has('2027-01-07 17:00')]).toEqual([true, false]);
+});
+
 test('a series stays as it was when a change to one of its events can’t be carried over', async () => {
   await lessons();
   const brief = async () =>
