@@ -244,3 +244,24 @@ test.each([
   expect(on(store, errands)).toEqual(['Beans', 'Rice']);
   expect(there()).toEqual(['Beans', 'Milk', 'Rice', 'Tea']);
 });
+
+test('a restored backup and the Google list stay in step, also when restoring is undone', async () => {
+  const store = makeStore({ lists: structuredClone(lists) });
+  await link(store, errands);
+  const backup: PlanDocument = structuredClone(store.data);
+  const sync = async () => {
+    pass();
+    await new ListSync(store, access, google).syncTasks(false);
+    expect(on(store, errands)).toEqual(there());
+  };
+  google.write(undefined, { title: 'Nappies', status: 'needsAction' });
+  await sync();
+  pass();
+  store.restorePlan(backup);
+  google.write(undefined, { title: 'Wipes', status: 'needsAction' });
+  await sync();
+  expect(there()).toEqual(['Beans', 'Nappies', 'Rice', 'Wipes']);
+  store.undo();
+  await sync();
+  expect(there()).toEqual(['Beans', 'Nappies', 'Rice', 'Wipes']);
+});

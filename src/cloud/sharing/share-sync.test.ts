@@ -294,6 +294,23 @@ test('what a member has written stays in a task or page that the owner has just 
   expect([seeds !== undefined, seeds?.notebookId]).toEqual([true, undefined]);
 });
 
+test('what members have added since a backup is still there for everybody after the owner restores it', async () => {
+  const made = await share('coowner');
+  const log = ann.store.addNotepad('Log').id;
+  const book = await share('coowner', 'notebook', log);
+  const backup = structuredClone(ann.store.data);
+  await bob.engine.addTask(made.id, 'Visa', 'ln-do');
+  await bob.engine.addNote(book.id, 'Seeds', null);
+  await passes(ann);
+  ann.store.addTask('Own', { listId: 'l-trip' });
+  ann.store.restorePlan(backup);
+  await passes(ann, bob);
+  const titles = (of: Share) => Object.values(seenBy(bob, of)).map(({ title }) => title);
+  expect(titles(made).sort()).toEqual(['Tickets', 'Visa']);
+  expect(titles(book)).toEqual(['Seeds']);
+  expect(ann.store.data.tasks.map(({ title }) => title).sort()).toEqual(['Private', 'Tickets', 'Visa']);
+});
+
 test('what a member has written last is in the plan when the owner ends the share', async () => {
   const { id } = await share('coowner');
   await bob.engine.editTask(id, 't-tickets', { note: 'Two seats' });

@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { workCalendar } from '#kit/google-calendar.ts';
 import { planContents } from '#kit/plan-contents.ts';
-import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeGoal, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { mergeDocuments } from '#plan/sync/merge-documents.ts';
 
 test('a restored plan holds on other devices, and can be taken back', () => {
@@ -32,6 +33,45 @@ test('a restored plan holds on other devices, and can be taken back', () => {
 
   store.undo();
   expect(planContents(store.data)).toEqual(before);
+});
+
+test('what Google or members of a share hold as well stays, but not the next one of a series that goes back', () => {
+  const others = { gtaskId: 'g-1' };
+  const member = { sharedSeen: { 'sh-1': 2 } };
+  const wash = makeTask('Wash');
+  const notepads = [
+    { id: 'np-log', name: 'Log', sections: [{ id: 'ns-1', name: 'Log' }], order: 0, createdAt: '' },
+  ];
+  const backup = makePlan({ lists: [makeList('House')], notepads, tasks: [wash] });
+  const onHouse = (title: string, fields: Partial<Task> = {}) =>
+    makeTask(title, { listId: 'l-house', ...fields });
+  const store = makeStore({
+    lists: [makeList('House'), makeList('Later')],
+    notepads: structuredClone(notepads),
+    goals: [makeGoal('Build')],
+    tasks: [
+      { ...wash, status: 'done' },
+      onHouse('Wash again', { ...others, seriesId: wash.id, spawnedFrom: wash.id }),
+      onHouse('Nappies', others),
+      onHouse('Skip', { ...member, goalId: 'g-build' }),
+      onHouse('Skip again', { seriesId: 't-skip', spawnedFrom: 't-skip' }),
+      onHouse('Own'),
+      makeTask('Elsewhere', { ...others, listId: 'l-later' }),
+    ],
+    notes: [
+      makeNote('Theirs', { ...member, notebookId: 'np-log' }),
+      makeNote('Mine', { notebookId: 'np-log' }),
+    ],
+  });
+  store.restorePlan(backup);
+  const { tasks, notes } = store.data;
+  expect(tasks.map(({ title }) => title)).toEqual(['Wash', 'Nappies', 'Skip', 'Skip again']);
+  expect(tasks.map(({ status, goalId }) => [status, goalId ?? null])).toEqual(
+    tasks.map(() => ['open', null]),
+  );
+  expect(notes.map(({ title }) => title)).toEqual(['Theirs']);
+  store.undo();
+  expect([store.data.tasks.length, store.data.notes.length]).toEqual([7, 2]);
 });
 
 test('the connections to other services stay as they are', () => {
