@@ -370,11 +370,9 @@ export async function saveWholeSeries(
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
   const changed = [...Object.keys(changes), ...(changes.start || changes.end ? ['start', 'end'] : [])];
-  const saved = hasNewTimes
-    ? await saveWithExceptions(client, calendarId, series, body, {
-        ...{ since: from, zone, changed, move, hasNewRule: rule !== undefined, options },
-      })
-    : await client.saveRaw(calendarId, id, body, options);
+  const saved = await saveWithExceptions(client, calendarId, series, body, {
+    ...{ since: from, zone, changed, move, hasNewRule: rule !== undefined, options },
+  });
   return { from: id, to: saved.id, days, only, taken };
 }
 
@@ -397,25 +395,34 @@ async function saveWithExceptions(
   { move, hasNewRule, options, ...together }: WholeChange,
 ): Promise<SavedEvent> {
   const { id } = series;
-  const { since, zone } = together;
+  const { since, zone, changed } = together;
   const save = () => client.saveRaw(calendarId, id, body, options);
   // In its own calendar, the plan does this itself.
   if (isLocalCalendarId(calendarId)) return save();
   const before = await exceptionsOf(client, calendarId, series);
   const exceptions = withoutChanged(before, together);
-  for (const [at, { id: movedAlone, changes }] of before.entries()) {
+  const opened = before.find(({ planned }) => instanceOriginalDate(planned, zone) === since);
+  if (opened?.changes?.start && changed.includes('start')) {
     // An event that was moved by itself returns to the times of the series if it now moves with the others.
-    if (!changes?.start || exceptions[at]?.changes?.start) continue;
-    await client.saveRaw(calendarId, movedAlone, seriesTimes(since, series, {}, zone));
+    await client.saveRaw(calendarId, opened.id, seriesTimes(since, series, {}, zone));
   }
   const saved = await save();
   const { firstDay, lines } = move;
   const usualStart = seriesTimes(firstDay, series, {}, zone).start;
   const nextOf = nextDayIn(move, hasNewRule);
   // If the series is still there at the same time, its calendar has the exception there already.
-  const isInPlace = (day: DayKey) => sameJson(body.start, usualStart) && isOnRule(lines, firstDay, day);
+  const isInPlace = (day: DayKey) =>
+    !body.start || (sameJson(body.start, usualStart) && isOnRule(lines, firstDay, day));
   const nextDay = (day: DayKey) => (isInPlace(day) ? day : nextOf(day));
+  // What the event had of its own, and what all events get now.
+  const replaced = Object.entries(body).filter(
+    ([name]) => name in usualFields && changed.includes(name) && name in (opened?.changes ?? {}),
+  );
   try {
+    if (opened && replaced.length && isInPlace(since)) {
+      await client.saveRaw(calendarId, opened.id, Object.fromEntries(replaced));
+    }
+    if (!body.start) return saved;
     await carryExceptions(client, exceptions, calendarId, saved, { nextDay, notify: options.notify });
   } catch (error) {
     const fields = Object.keys(body).map((name) => [

@@ -122,6 +122,21 @@ test.each([
   expect([events.has('2026-04-02 17:00'), events.has('2027-01-07 17:00')]).toEqual([true, false]);
 });
 
+test.each<[string, GoogleEvent, string]>([
+  ['a text', {}, '17:00'],
+  ['a text and a later end', hours('2026-03-05', '17:00', '19:00'), '17:00'],
+  ['a text and another time', hours('2026-03-05', '18:00', '19:00'), '18:00'],
+])('what all lessons get replaces what the opened one had of its own: %s', async (_, times, clock) => {
+  await lessons();
+  const changes = { description: 'Bring a pen', ...times };
+  await saveWholeSeries(calendarId, await eventAt('2026-03-05 17:00'), changes, {});
+  const events = await shown();
+  const texts = ['2026-02-26', '2026-03-05', '2025-11-20'].map(
+    (day) => events.get(`${day} ${clock}`)?.description,
+  );
+  expect(texts).toEqual(['Bring a pen', 'Bring a pen', 'Scales']);
+});
+
 test('a series stays as it was when a change to one of its events can’t be carried over', async () => {
   await lessons();
   const brief = async () =>
