@@ -4,6 +4,7 @@ import { SignalMap } from '#foundation/signals.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { textScale } from '#foundation/ui/text-scale.ts';
+import { scheduleCalendarIds } from '#plan/calendar/schedule.ts';
 import type { DrawnSchedule } from './drawn-schedule.ts';
 
 const leastRow = 38;
@@ -40,9 +41,10 @@ function followFit(box: HTMLElement, grid: HTMLElement, onFit: (row: number) => 
 /** The days of a schedule side by side, each with its hours. */
 export function renderScheduleHours(schedule: DrawnSchedule): HTMLElement {
   const { store, blockId, settings, days, place, passes } = schedule;
-  const { startHour, endHour, sources, withTasks, withHabits } = settings;
+  const { startHour, endHour, withTasks, withHabits } = settings;
   return part('hours', () => {
     const row = isPhoneWidth() ? phoneRow : (scheduleRowHeights.get(blockId) ?? leastRow);
+    const sources = scheduleCalendarIds(store.data, settings);
     const grid = renderTimeGrid(store, days[0] ?? schedule.anchor, {
       days,
       startHour,

@@ -1,4 +1,5 @@
 import { clockTextOfHours } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { buildCheckList } from '#foundation/ui/choices.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import {
@@ -11,7 +12,7 @@ import {
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import { calendarName, calendarSources } from '#plan/calendar/calendar-sources.ts';
-import { normalizeScheduleConfig } from '#plan/calendar/schedule.ts';
+import { normalizeScheduleConfig, scheduleCalendarIds } from '#plan/calendar/schedule.ts';
 
 const ranges = [
   { id: 'view', label: "This view's dates" },
@@ -45,17 +46,19 @@ function hoursRow({ block, write }: BlockSettingsContext): HTMLElement {
 }
 
 function calendarsRow({ store, block, write }: BlockSettingsContext): HTMLElement | undefined {
-  const { sources } = normalizeScheduleConfig(block.config);
+  const settings = normalizeScheduleConfig(block.config);
   const calendars = calendarSources(store.data)
     .filter(({ enabled, hidden }) => enabled && !hidden)
     .map((source) => ({ id: source.id, label: calendarName(source) }));
   if (calendars.length === 0) return undefined;
-  const picked = sources ?? calendars.map(({ id }) => id);
-  return settingsRow(
-    'Calendars',
-    buildCheckList('Calendars', calendars, picked, (ids) => write({ sources: ids })),
-    { wide: true },
-  );
+  const picked = scheduleCalendarIds(store.data, settings) ?? calendars.map(({ id }) => id);
+  // What was left out and can't be seen at the moment stays left out.
+  const others = settings.calendarsOff.filter((id) => !recordById(calendars, id));
+  const show = (ids: readonly string[]) => {
+    const off = calendars.flatMap(({ id }) => (ids.includes(id) ? [] : id));
+    write({ sources: null, calendarsOff: [...others, ...off] });
+  };
+  return settingsRow('Calendars', buildCheckList('Calendars', calendars, picked, show), { wide: true });
 }
 
 /** The settings for what a schedule shows, and how. */

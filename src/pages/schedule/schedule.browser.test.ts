@@ -210,6 +210,35 @@ test('the hours of a grid are chosen from the hours of a day, and there are at l
   expect(last().selectedOptions[0]?.text).toBe('12 AM');
 });
 
+test.each(['agenda', 'grid'])(
+  'a calendar that is connected after others were chosen is shown, too (%s)',
+  (shape) => {
+    const calendar = (id: string) => ({ id, name: id, hue: 0, enabled: true });
+    const events = ['home', 'club', 'work'].map((sourceId) =>
+      makeEvent(`At ${sourceId}`, wednesday, { sourceId }),
+    );
+    const layout = makeLayout([makeRow([[schedule({ range: 'day', shape })]])]);
+    const state = { connectedAs: null, lastSyncedAt: null, lastError: null };
+    const open = openPage(layout, {
+      calendar: { ...state, sources: ['home', 'club'].map(calendar) },
+      events,
+    });
+    const { store } = open;
+    pageTools.openBlockSettings(store, layout, 'agenda', undefined);
+    onTestFinished(closeSideWindow);
+    const shown = () => events.flatMap(({ title }) => (open.page.textContent?.includes(title) ? title : []));
+    press('home');
+    press('home');
+    press('club');
+    expect(shown()).toEqual(['At home']);
+    store.operate(() => {
+      store.data.calendar = { ...state, sources: ['home', 'club', 'work'].map(calendar) };
+    });
+    drawNow();
+    expect(shown()).toEqual(['At home', 'At work']);
+  },
+);
+
 test('hours that were left open in the evening scroll to the new morning the next day', async () => {
   setClock('2026-03-04T17:30:00Z');
   const config = { range: 'day', shape: 'grid', startHour: 8, endHour: 18 };

@@ -14,6 +14,7 @@ test('the stored settings of a schedule are turned into valid ones', () => {
     range: 'day',
     shape: 'agenda',
     sources: null,
+    calendarsOff: [],
     withTasks: true,
     withHabits: true,
     weekends: true,

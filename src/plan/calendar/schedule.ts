@@ -18,6 +18,7 @@ import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
 import { scopeUnit } from '#plan/pages/page-dates.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
+import { calendarSources } from './calendar-sources.ts';
 import { type AgendaItem, agendaEvent, agendaHabit, agendaTask, withoutResting } from './day-agenda.ts';
 import { hoursText } from './event-hours.ts';
 
@@ -29,8 +30,10 @@ export interface ScheduleSettings {
   readonly range: ScheduleRange;
   /** As a list, or on a grid of hours; a month is always a list. */
   readonly shape: 'agenda' | 'grid';
-  /** The calendars whose events are shown; all of them when null. */
+  /** The only calendars whose events are shown, in blocks from earlier versions; otherwise null. */
   readonly sources: readonly string[] | null;
+  /** The calendars whose events are left out, so that one that is connected later is shown. */
+  readonly calendarsOff: readonly string[];
   readonly withTasks: boolean;
   readonly withHabits: boolean;
   /** Whether Saturdays and Sundays are shown, where there are several days. */
@@ -66,13 +69,14 @@ function rangeOf({ range }: BlockConfig): ScheduleRange {
  * being drawn.
  */
 export function normalizeScheduleConfig(config: BlockConfig): ScheduleSettings {
-  const { shape, sources, withTasks, withHabits, weekends, limit } = config;
+  const { shape, sources, calendarsOff, withTasks, withHabits, weekends, limit } = config;
   const range = rangeOf(config);
   return {
     range,
     // Earlier versions called the grid "day".
     shape: range !== 'month' && (shape === 'grid' || shape === 'day') ? 'grid' : 'agenda',
     sources: Array.isArray(sources) ? sources.map(String) : null,
+    calendarsOff: Array.isArray(calendarsOff) ? calendarsOff.map(String) : [],
     withTasks: withTasks !== false,
     withHabits: withHabits !== false,
     weekends: weekends !== false,
@@ -109,14 +113,26 @@ export function stepScheduleAnchor(
   return addDays(anchor, range === 'week' ? 7 * steps : steps);
 }
 
+type Calendars = Pick<ScheduleSettings, 'sources' | 'calendarsOff'>;
+
+/** The ids of the calendars whose events a schedule shows, or null for all. */
+export function scheduleCalendarIds(
+  plan: PlanDocument,
+  { sources, calendarsOff }: Calendars,
+): readonly string[] | null {
+  if (sources || calendarsOff.length === 0) return sources;
+  return calendarSources(plan).flatMap(({ id }) => (calendarsOff.includes(id) ? [] : id));
+}
+
 /** The events of a day; `view` is the page whose choice of calendars applies. */
 export function scheduleEvents(
   plan: PlanDocument,
-  { sources }: Pick<ScheduleSettings, 'sources'>,
+  settings: Calendars,
   day: DayKey,
   view?: string,
 ): CalendarEvent[] {
-  return eventsForView(plan, day, view).filter(({ sourceId }) => !sources || sources.includes(sourceId));
+  const shown = scheduleCalendarIds(plan, settings);
+  return eventsForView(plan, day, view).filter(({ sourceId }) => !shown || shown.includes(sourceId));
 }
 
 /**
