@@ -56,6 +56,8 @@ class Life {
   readonly #unanswered = new Set<string>();
   #count = 0;
   isCalm = false;
+  /** Whether some open tasks are set aside instead of deleted. */
+  setsAside = false;
 
   constructor(seed: number) {
     this.random = randomFrom(seed);
@@ -167,7 +169,9 @@ class Life {
           (side) => side.filter((each) => numberOf(each) === number).length < 2,
         );
         if (isOnly && task.gtaskId && this.store.gtaskListOf(task)) this.#goneForGood.add(number);
-        this.store.deleteTask(id);
+        const isSetAside = this.setsAside && task.status === 'open' && this.random() < 0.5;
+        if (isSetAside) this.store.releaseTask(id, 'No longer needed');
+        else this.store.deleteTask(id);
         this.#deleted.add(number);
         return;
       }
@@ -235,7 +239,13 @@ class Life {
     const here = this.store.data.tasks
       .filter(({ status, gtaskId }) => status === 'open' || (status === 'done' && gtaskId))
       .map((task) => gtaskFieldsOfTask(task));
-    const there = this.google.live.map((task) => snapshotOfGoogleFields(task));
+    // What was done in Google before it was set aside here stays there.
+    const setAside = this.store.data.tasks.filter(({ status }) => status === 'released');
+    const isKept = ({ id, status }: GoogleTask) =>
+      status === 'completed' && setAside.some(({ gtaskId }) => gtaskId === id);
+    const there = this.google.live
+      .filter((task) => !isKept(task))
+      .map((task) => snapshotOfGoogleFields(task));
     const sorted = (tasks: GtaskSnapshot[]) => tasks.sort((a, b) => (numberOf(a) < numberOf(b) ? -1 : 1));
     expect(sorted(here)).toEqual(sorted(there));
     const made = new Set([...this.#words.keys()].map((key) => key.split(' ')[0] ?? ''));
@@ -254,6 +264,7 @@ test.each(seeds)('a list and its Google list stay in sync, whatever happens (see
   // Without lock support in the browser, because a simulated closed page wouldn't release its locks.
   vi.stubGlobal('navigator', {});
   const life = new Life(seed);
+  life.setsAside = true;
   life.isCalm = true;
   await life.sync();
   life.isCalm = false;

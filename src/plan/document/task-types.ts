@@ -227,7 +227,7 @@ export interface GtaskGoneEntry {
   at: IsoTime;
   /**
    * Why it no longer has a task:
-   * - "deleted": the person deleted the task.
+   * - "deleted": the person deleted the task, or it was set aside.
    * - "gone": the task was removed, but not by the person directly.
    * - "copy": the task has another Google task in the same list.
    * - "moved": the task has another Google task in the list that it was moved to.

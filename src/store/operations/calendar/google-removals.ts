@@ -46,7 +46,7 @@ export const googleRemovalReads = {
     const entry = recordById(this.data.gtaskGone, id);
     if (!entry || !waits(entry) || tasksByGoogleId(this.data).has(id)) return false;
     const task = recordById(this.data.tasks, entry.task);
-    if (entry.why === 'deleted') return !task;
+    if (entry.why === 'deleted') return !task || task.status === 'released';
     if (entry.why === 'copy') return Boolean(task?.gtaskId) && task?.gtaskId !== id;
     const list = entry.list ?? fallbackList;
     if (entry.why !== 'moved' || !task || !list) return false;
@@ -108,7 +108,7 @@ export const googleRemovalOperations = {
     const { why, list } = entry;
     const task = this.edit('tasks', entry.task);
     if (tasksByGoogleId(this.data).has(id)) leaveQueue();
-    else if (why === 'moved' && task && !task.gtaskId && list && this.gtaskListOf(task) === list) {
+    else if (why !== 'copy' && task && !task.gtaskId && list && this.gtaskListOf(task) === list) {
       this.applying(() => {
         Object.assign(task, { gtaskId: id, gtaskList: list });
         leaveQueue();

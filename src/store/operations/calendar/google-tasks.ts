@@ -142,26 +142,34 @@ export const googleTaskOperations = {
 
   /**
    * Unlinks tasks that have moved away from the board of their Google list, so that the next sync creates new Google
-   * tasks for them. The old Google tasks are queued for removal. Returns how many tasks it unlinked.
+   * tasks for them, and tasks that were set aside while they were open there. The old Google tasks are queued for removal.
+   * Returns how many tasks it unlinked.
    */
   unlinkMovedGtasks(this: PlanStore): number {
-    const linkedLists = new Set(this.linkedGtaskBoards().map((board) => board.listId));
+    const linkedLists = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt ?? '']));
     const unlinked: Task[] = [];
-    const moved: Task[] = [];
+    const removed: { task: Task; why: 'moved' | 'deleted' }[] = [];
     for (const tasks of tasksByGoogleId(this.data).values()) {
       const inPlace = tasks.find((task) => task.gtaskList && task.gtaskList === this.gtaskListOf(task));
       const kept = inPlace ?? tasks[0];
       unlinked.push(...tasks.filter((task) => task !== kept));
-      if (!kept?.gtaskList || inPlace || !this.gtaskListOf(kept)) continue;
+      if (!kept?.gtaskList) continue;
+      const linkedAt = linkedLists.get(kept.gtaskList);
+      if (inPlace) {
+        // What was set aside before its list was linked may still be of use in Google.
+        const isSetAside = kept.status === 'released' && (kept.releasedAt ?? '') > (linkedAt ?? '');
+        if (!isSetAside || kept.gtaskBase?.done || tasks.length > 1) continue;
+        removed.push({ task: kept, why: 'deleted' });
+      } else if (!this.gtaskListOf(kept)) continue;
+      else if (linkedAt !== undefined) removed.push({ task: kept, why: 'moved' });
       unlinked.push(kept);
-      if (linkedLists.has(kept.gtaskList)) moved.push(kept);
     }
     if (!unlinked.length) return 0;
     this.applying(() => {
       const at = new Date().toISOString();
-      for (const { id, gtaskId, gtaskList } of moved) {
-        if (gtaskId)
-          goneInGoogle(this.data, { id: gtaskId, list: gtaskList ?? null, at, why: 'moved', task: id });
+      for (const { task, why } of removed) {
+        const { id, gtaskId, gtaskList: list = null } = task;
+        if (gtaskId) goneInGoogle(this.data, { id: gtaskId, list, at, why, task: id });
       }
       for (const task of unlinked) forgetGoogleTask(this.edit(task));
     });

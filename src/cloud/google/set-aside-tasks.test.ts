@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { GoogleList } from '#kit/google-tasks.ts';
+import { makeList, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
+import { GoogleTasksError } from '#plan/calendar/google-access.ts';
+import type { PlanStore } from '#store/plan-store.ts';
+import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
+
+class ListSync extends GoogleTasksSync {}
+const access = { isConfigured: () => true, isConnected: () => true } as GoogleAccess;
+
+test.each<[string, (store: PlanStore) => void, (store: PlanStore) => unknown]>([
+  ['skipped', (store) => store.skipOccurrence('t-pick'), (store) => store.undo()],
+  [
+    'deleted by a guest',
+    (store) => store.releaseSharedTask('t-pick'),
+    (store) => store.returnSharedTask('t-pick'),
+  ],
+])(
+  'a task that was %s isn’t left open in Google, and comes back there when it does here',
+  async (_, setAside, bringBack) => {
+    setClock('2026-03-03T10:00:00.000Z');
+    const google = new GoogleList();
+    const repeat = { unit: 'week', n: 1, from: 'scheduled' } as const;
+    const pick = makeTask('Pick', { listId: 'l-home', repeat, scheduledFor: '2026-03-03' });
+    const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks: [pick] });
+    const sync = async () => {
+      vi.setSystemTime(Date.now() + 60_000);
+      await new ListSync(store, access, google).syncTasks(false);
+    };
+    const days = () => google.live.map(({ due }) => due?.slice(0, 10)).sort();
+    await sync();
+    setAside(store);
+    await sync();
+    await sync();
+    expect(days()).toEqual(['2026-03-10']);
+    bringBack(store);
+    await sync();
+    await sync();
+    const ofTheDay = () => days().filter((day) => day === '2026-03-03');
+    expect(ofTheDay()).toHaveLength(1);
+
+    // The same before Google has heard of it.
+    google.onRequest = (_moment, what) => {
+      if (what === 'delete') throw new GoogleTasksError('Quota exceeded.', 403);
+    };
+    setAside(store);
+    await sync();
+    google.onRequest = () => {};
+    bringBack(store);
+    await sync();
+    await sync();
+    expect(ofTheDay()).toHaveLength(1);
+  },
+);
+
+test('what was set aside before its list was linked, or done in Google, stays there', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const store = makeStore({
+    lists: [makeList('Home')],
+    tasks: [makeTask('Old', { listId: 'l-home' }), makeTask('Done', { listId: 'l-home' })],
+  });
+  const sync = async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(store, access, google).syncTasks(false);
+  };
+  store.setGtaskList('list', 'l-home', 'G');
+  await sync();
+  store.setGtaskList('list', 'l-home', null);
+  store.releaseTask('t-old', 'No longer needed');
+  vi.setSystemTime(Date.now() + 60_000);
+  store.setGtaskList('list', 'l-home', 'G');
+  await sync();
+  google.write(google.live.find(({ title }) => title === 'Done')?.id, { status: 'completed' });
+  await sync();
+  store.releaseTask('t-done', 'No longer needed');
+  await sync();
+  expect(google.live.map(({ title }) => title).sort()).toEqual(['Done', 'Old']);
+});
