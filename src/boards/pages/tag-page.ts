@@ -10,7 +10,7 @@ import { openSideWindow, settingsRow } from '#foundation/ui/side-window.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { nameTaken } from '#plan/document/names.ts';
-import { collectLinkedItems } from '#plan/links/linked-items.ts';
+import { collectLinkedItems, withoutSecluded } from '#plan/links/linked-items.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { hasTag, normalizeTag } from '#plan/tasks/tag-paths.ts';
@@ -121,14 +121,15 @@ export function renderTagPage(context: PageContext): HTMLElement {
     );
   }
   const carries = ({ tags }: { tags?: readonly string[] }) => hasTag(tags, tag);
-  const items = collectLinkedItems(store.data, {
+  const tests = {
     lists: carries,
     tasks: carries,
     habits: carries,
     notes: carries,
     events: carries,
     goals: carries,
-  });
+  };
+  const items = collectLinkedItems(store.data, withoutSecluded(store.data, tests));
   const create = (kind: CreateKind) => () => openScreen('openNew', store, { kind, tag, toast });
 
   const pillarName = withCapital(tag);

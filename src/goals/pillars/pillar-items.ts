@@ -4,7 +4,7 @@ import { latest, recordById } from '#foundation/records.ts';
 import { type LinkOption, openLinkPicker } from '#foundation/ui/link-picker.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import { pillarItemTests } from '#plan/goals/pillar-items.ts';
-import { collectLinkedItems, type LinkedTests } from '#plan/links/linked-items.ts';
+import { collectLinkedItems, type LinkedTests, withoutSecluded } from '#plan/links/linked-items.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
@@ -81,7 +81,8 @@ export function renderPillarItems(
 ): HTMLElement {
   const tests = pillarItemTests(store.data, pillar.id);
   const create = (kind: CreateKind) => () => createForPillar(store, kind, pillar.id);
-  return renderLinkedColumns(store, collectLinkedItems(store.data, tests), {
+  const items = collectLinkedItems(store.data, withoutSecluded(store.data, tests));
+  return renderLinkedColumns(store, items, {
     go,
     hide: ['goals'],
     add: {

@@ -9,6 +9,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { isSecludedItem, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 
 /** How many days ahead events are listed with what they belong to. */
 export const linkedEventsHorizonDays = 30;
@@ -25,6 +26,21 @@ export interface LinkedItems {
 
 /** A test for each kind of record that tells whether it belongs there. */
 export type LinkedTests = { [Kind in keyof LinkedItems]: (record: LinkedItems[Kind][number]) => boolean };
+
+/**
+ * The tests for a page that gathers items from everywhere: what is on a secluded list or in a secluded notebook is left
+ * out.
+ */
+export function withoutSecluded(plan: PlanDocument, belongs: LinkedTests): LinkedTests {
+  const notebooks = secludedNotebookIds(plan);
+  return {
+    ...belongs,
+    tasks: (task) => belongs.tasks(task) && !isSecludedItem(plan, { task }),
+    habits: (habit) => belongs.habits(habit) && !isSecludedItem(plan, { habit }),
+    notes: (note) =>
+      belongs.notes(note) && !notebooks.has(note.notebookId ?? '') && !isSecludedItem(plan, { note }),
+  };
+}
 
 const afterEveryDay = '~';
 

@@ -13,6 +13,7 @@ import { balanceActivity, pillarAudit } from '#plan/goals/balance.ts';
 import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { reviewedHabits } from '#plan/habits/habit-review.ts';
 import { dayHabitPlan } from '#plan/habits/suggested-habits.ts';
+import { collectLinkedItems, withoutSecluded } from '#plan/links/linked-items.ts';
 import { monthDayItems } from '#plan/planning/month-items.ts';
 import { stillToReview } from '#plan/planning/recap-run.ts';
 import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
@@ -126,6 +127,12 @@ const places = {
     const { tasks, habits, notes } = planForAi(plan, () => true);
     return titles([...tasks, ...habits, ...notes]);
   },
+  'the page of a pillar or tag': (plan) => {
+    const all = () => true;
+    const tests = { lists: all, tasks: all, habits: all, notes: all, events: all, goals: all };
+    const { tasks, habits, notes } = collectLinkedItems(plan, withoutSecluded(plan, tests));
+    return titles([...tasks, ...habits, ...notes]);
+  },
   reminders: (plan) => titles(remindersForDay(plan, day)),
   'their own pages': (plan) => [
     ...plan.lists.flatMap(({ id }) =>
@@ -156,6 +163,7 @@ test.each<[keyof typeof places, ...string[]]>([
   ['a widget for Secret', 'h', '', '', 'h', 'h', 'h', 'th'],
   ['the names in Balance', 't', 't', 't', 't', 't', 't', ''],
   ['the Assistant', 'thn', 'thn', 'thn', 'thn', 'thn', 'thn', ''],
+  ['the page of a pillar or tag', 'thn', 'thn', 'thn', 'thn', 'thn', 'thn', ''],
   ['reminders', 'th', '', '', 'th', 'th', 'th', 'th'],
   ['their own pages', 'th', 'th', 'th', 'th', 'th', 'th', 'th'],
 ])('%s has only the items that belong there', (place, ...expected) => {
