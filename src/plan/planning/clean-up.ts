@@ -74,10 +74,11 @@ export function cleanupCandidates(plan: PlanDocument, day: DayKey = todayKey()):
 
 /**
  * Whether a task has waited for more than a month. Tasks that are planned for later don't count, however old they are:
- * they are asked about separately.
+ * they are asked about separately. So are repeating ones, which stay on their day until they are ticked: an answer for
+ * all old tasks would end everything that repeats after a month away.
  */
-export function isOldCandidate({ kind, age }: CleanupCandidate): boolean {
-  return kind !== 'stale' && age > 30;
+export function isOldCandidate({ task, kind, age }: CleanupCandidate): boolean {
+  return kind !== 'stale' && age > 30 && !task.repeat;
 }
 
 /** Why a task needs a decision, in a few words. */

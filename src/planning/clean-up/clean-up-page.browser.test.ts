@@ -104,6 +104,19 @@ test('tasks older than a month can be settled with one answer or one by one', ()
   expect(shown()).toEqual(['Older', '2 of 2']);
 });
 
+test('the answer for all old tasks leaves out those that repeat, which are asked about one by one', () => {
+  const weekly = { unit: 'week', n: 1, from: 'scheduled' } as const;
+  const bins = left('Bins', '2026-04-02', { repeat: weekly, seriesId: 't-first' });
+  const ticked = left('First', '2026-03-26', { repeat: weekly, seriesId: 't-first', status: 'done' });
+  const store = makeStore({ tasks: [...old, bins, ticked] });
+  openRoomPage(store, 'reviewnow');
+  expect(shown()).toEqual(['Bins', '1 of 2']);
+  press('Skip');
+  expect(shown()).toEqual(['2 tasks older than a month', '2 of 2']);
+  press('Delete all');
+  expect([toastText(), store.data.tasks.map(({ title }) => title)]).toEqual(['Deleted 2', ['Bins', 'First']]);
+});
+
 test('a task that was postponed for months is asked about until it is kept', () => {
   const made = { createdAt: '2025-12-24T09:00:00.000Z' };
   const store = makeStore({
