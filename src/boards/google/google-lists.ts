@@ -1,5 +1,6 @@
 import { googleSync } from '#cloud/google/sync-engine.ts';
 import { type GoogleTaskList, googleTasksClient } from '#cloud/google/tasks-client.ts';
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton } from '#foundation/ui/element.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
@@ -7,9 +8,10 @@ import { googleErrorText } from '#plan/calendar/google-access.ts';
 /** The largest number of lists that Google returns in one answer. */
 const mostGiven = 100;
 
-/** The task lists that Google has returned, and the connection that they belong to. */
+/** The task lists that Google has returned, when they were asked for, and the connection that they belong to. */
 interface NamedLists {
   readonly connection: string | undefined;
+  readonly at: IsoTime;
   readonly lists: readonly GoogleTaskList[];
 }
 
@@ -24,10 +26,14 @@ export function googleLists(): readonly GoogleTaskList[] | undefined {
   return named.value?.connection === connection() ? named.value?.lists : undefined;
 }
 
-/** Whether a list certainly doesn't exist at Google any more. This is only known if Google has returned all lists. */
-export function isUnknownList(listId: string): boolean {
+/**
+ * Whether a linked list is missing among the loaded ones: it is `gone` from Google, or they are `old` and were loaded
+ * before it was last known to be there, at `seenAt`. This can only be told if Google has returned all lists.
+ */
+export function missingFromLists(listId: string, seenAt: IsoTime): 'gone' | 'old' | undefined {
   const lists = googleLists();
-  return lists !== undefined && lists.length < mostGiven && !lists.some(({ id }) => id === listId);
+  if (!lists || lists.length >= mostGiven || lists.some(({ id }) => id === listId)) return undefined;
+  return (named.value?.at ?? '') > seenAt ? 'gone' : 'old';
 }
 
 /** The message for a failed request to Google Tasks. */
@@ -41,9 +47,10 @@ export async function loadGtasksLists(): Promise<void> {
   if (isLoading.value) return;
   isLoading.value = true;
   loadError.value = '';
+  const at = new Date().toISOString();
   try {
     const lists = await googleTasksClient().lists();
-    named.value = { connection: connection(), lists };
+    named.value = { connection: connection(), at, lists };
     // If access has just been granted, this also loads the person's calendars.
     void googleSync()?.run();
   } catch (error) {
@@ -56,7 +63,7 @@ export async function loadGtasksLists(): Promise<void> {
 export async function createGoogleList(title: string): Promise<GoogleTaskList> {
   const made = await googleTasksClient().createList(title);
   const lists = googleLists();
-  if (lists) named.value = { connection: connection(), lists: [...lists, made] };
+  if (lists && named.value) named.value = { ...named.value, lists: [...lists, made] };
   return made;
 }
 

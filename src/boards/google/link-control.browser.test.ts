@@ -8,6 +8,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import { loadGtasksLists } from './google-lists.ts';
 import { gtasksLinkControl, gtasksListPicker } from './link-control.ts';
 
 const home = makeList('Home');
@@ -73,4 +74,20 @@ test('a list can be linked to a Google list, and to another one if that was dele
   expect(createList).toHaveBeenLastCalledWith('Errands');
   expect(store.gtaskList('list', home.id)).toBe('G2');
   expect(google.live).toMatchObject([{ title: 'Call' }]);
+});
+
+test('a Google list that was made and linked elsewhere since the lists were loaded isn’t said to be missing', async () => {
+  // Another device has linked it.
+  store.setGtaskList('list', work.id, 'G3');
+  const main = document.createElement('main');
+  document.body.append(main);
+  showInParts(main, () => gtasksLinkControl(store, 'list', work.id));
+  expect(text()).not.toContain('can’t find');
+  lists.mockResolvedValueOnce([{ id: 'G3', title: 'Groceries' }]);
+  press('Change list…');
+  await expect.poll(text).toContain('Groceries');
+
+  lists.mockResolvedValueOnce([{ id: 'G4', title: 'Other' }]);
+  await loadGtasksLists();
+  await expect.poll(text).toContain('can’t find');
 });

@@ -3,6 +3,7 @@ import { googleSync } from '#cloud/google/sync-engine.ts';
 import type { GoogleTaskList } from '#cloud/google/tasks-client.ts';
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
@@ -15,9 +16,9 @@ import {
   createGoogleList,
   googleLists,
   googleProblem,
-  isUnknownList,
   loadGtasksLists,
   loadListsButton,
+  missingFromLists,
 } from './google-lists.ts';
 
 const makeNew = '+ Create a new list…';
@@ -128,7 +129,7 @@ function missingList(control: Link): Child {
   const { id } = control;
   const withLists = (then: () => void) => {
     then();
-    if (!googleLists()) void loadGtasksLists();
+    void loadGtasksLists();
   };
   const choose = () => {
     replacing.value = id;
@@ -155,10 +156,17 @@ function choicesAmong(
   return free.map(({ id, title }) => ({ id, label: title }));
 }
 
+/** Whether the linked Google list is missing among the loaded ones. */
+function missingLinked({ store, id }: Link, linked: string | null): ReturnType<typeof missingFromLists> {
+  const { gtaskLinkedAt, gtaskSyncedAt } = recordById(store.data.lists, id) ?? {};
+  const [seenAt = ''] = [gtaskLinkedAt ?? '', gtaskSyncedAt ?? ''].sort().reverse();
+  return linked ? missingFromLists(linked, seenAt) : undefined;
+}
+
 /** The menu of Google lists, or the button that loads them. */
 function listChoice(control: Link, linked: string | null): Child {
   const lists = googleLists();
-  if (!lists) {
+  if (!lists || missingLinked(control, linked) === 'old') {
     return loadListsButton(
       linked ? 'Change list…' : 'Pick a list…',
       linked
@@ -221,7 +229,8 @@ function linkParts(control: Link): Child {
     };
     return makeDiv('gtl-line wrap-row', listChoice(control, null), makeButton('mini-btn', cancel, 'Cancel'));
   }
-  if (linked && (googleSync()?.listMissing('list', id) || isUnknownList(linked))) return missingList(control);
+  const isMissing = googleSync()?.listMissing('list', id) || missingLinked(control, linked) === 'gone';
+  if (linked && isMissing) return missingList(control);
   const said = googleSync()?.saidAbout('list', id);
   return [
     makeDiv('gtl-line wrap-row', listChoice(control, linked), linked && linkedState(control)),
