@@ -42,15 +42,20 @@ export function recapAnchor(
   }
 }
 
+// Recaps that aren't daily become due when their day begins. They may still have an hour from when they were daily, which
+// doesn't count.
+const dueHour = ({ cadence, hourOfDay }: Recap): number => (cadence === 'daily' && hourOfDay) || 0;
+
+/** The last moment, at or before now, at which a recap came due, on the plan's clock. */
+export const lastDueAt = (recap: Recap, now?: Date): MinuteStamp =>
+  recapAnchor(recap.cadence, recap.anchor, now, dueHour(recap));
+
 /** Whether a recap is due now. */
 export function isRecapDue(recap: Recap, now: Date = thisHour()): boolean {
   if (!recap.enabled) return false;
-  // Other recaps become due when their day begins. They may still have an hour from when they were daily, which doesn't
-  // count.
-  const hour = (recap.cadence === 'daily' && recap.hourOfDay) || 0;
   if (!recap.lastRunAt) {
     // A daily recap that has never run waits for its hour; others are due at once.
-    return recap.cadence !== 'daily' || nowStamp(now) >= stampOf(localDateKey(now), hour * 60);
+    return recap.cadence !== 'daily' || nowStamp(now) >= stampOf(localDateKey(now), dueHour(recap) * 60);
   }
-  return nowStamp(new Date(recap.lastRunAt)) < recapAnchor(recap.cadence, recap.anchor, now, hour);
+  return nowStamp(new Date(recap.lastRunAt)) < lastDueAt(recap, now);
 }

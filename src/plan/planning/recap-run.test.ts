@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
-import type { RecapRun, RecapStep } from '#plan/document/review-types.ts';
+import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts';
 import { recapGoingOn, stillToReview, weekRecord } from './recap-run.ts';
 
 const today = '2026-03-04';
@@ -83,6 +83,27 @@ test('a run that goes on for days asks anew about each day, which begins at four
   expect(asked).toEqual([[], [], ['t-late'], ['t-late']]);
   // Other sections ask about nothing twice.
   expect(stillToReview(days, left, step('stalled', { limit: 9 }))).not.toContain('t-planned');
+});
+
+test('a run that was left half done asks anew when its recap has come due again, but not twice on one day', () => {
+  const recap = { id: 'rc-1', name: 'Recap', enabled: true, steps: [], lastRunAt: null, order: 0 };
+  const weekly: Recap = { ...recap, cadence: 'weekly', anchor: 0 };
+  const daily: Recap = { ...recap, cadence: 'daily', anchor: null, hourOfDay: 18 };
+  const cases: [Recap, answeredAt: string, now: string, isAskedAgain: boolean][] = [
+    [weekly, '2026-03-01T16:00', '2026-03-07T20:00', false],
+    [weekly, '2026-03-01T16:00', '2026-03-08T09:00', true],
+    [weekly, '2026-03-07T23:50', '2026-03-08T00:10', false],
+    [daily, '2026-03-02T18:30', '2026-03-03T10:00', false],
+    [daily, '2026-03-02T18:30', '2026-03-03T18:30', true],
+    [daily, '2026-03-02T17:30', '2026-03-02T22:30', false],
+  ];
+  const asked = cases.map(([each, answeredAt, now]) => {
+    setClock(`${now}:00Z`);
+    const decisions = [{ scope: 'inbox', objectId: 't-a', action: 'Left as it is', at: `${answeredAt}:00Z` }];
+    const left = { ...run(), decisions };
+    return stillToReview({ ...plan, recaps: [each] }, left, step('inbox', { limit: 1 })).length > 0;
+  });
+  expect(asked).toEqual(cases.map(([, , , isAskedAgain]) => isAskedAgain));
 });
 
 test('the run that goes on is the one begun last whose recap still exists', () => {

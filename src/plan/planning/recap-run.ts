@@ -1,5 +1,5 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
-import { dateKeyOf, daysBetween, localDateKey, todayKey } from '#foundation/dates.ts';
+import { dateKeyOf, daysBetween, localDateKey, nowStamp, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -12,6 +12,7 @@ import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { lastChangedAt } from './last-change.ts';
 import { weekToPlan } from './planned-periods.ts';
+import { lastDueAt } from './recap-due.ts';
 
 /** Something that a recap asks about. */
 interface Reviewed {
@@ -76,11 +77,15 @@ export function recapGoingOn(plan: PlanDocument): { recap: Recap; run: RecapRun 
 }
 
 /**
- * The decisions of a run that count for a section. A run can go on for days, but the section about today asks anew on each
- * of them.
+ * The decisions of a run that count for a section. A run can go on for weeks, but once its recap has come due again, it
+ * asks anew. The section about today does so on each day. Nothing is asked twice on one day.
  */
-const decisionsFor = ({ decisions }: RecapRun, scope: string) =>
-  scope === 'today' ? decisions.filter(({ at }) => dayToClose(at) === dayToClose()) : decisions;
+function decisionsFor(plan: PlanDocument, { recapId, decisions }: RecapRun, scope: string) {
+  const recap = recordById(plan.recaps, recapId);
+  const dueAt = recap ? lastDueAt(recap) : '';
+  const isStillSo = (at: IsoTime) => scope !== 'today' && nowStamp(new Date(at)) >= dueAt;
+  return decisions.filter(({ at }) => isStillSo(at) || dayToClose(at) === dayToClose());
+}
 
 /**
  * The ids of the records that a step still asks about: no more than its limit for one run, and only records that nobody
@@ -92,7 +97,7 @@ export function stillToReview(
   { scope, staleDays, limit }: RecapStep,
   today: DayKey = todayKey(),
 ): string[] {
-  const decisions = decisionsFor(run, scope);
+  const decisions = decisionsFor(plan, run, scope);
   const decided = new Set(decisions.map(({ objectId }) => objectId));
   const done = decisions.filter((decision) => decision.scope === scope).length;
   const isDue = (record: Reviewed) => {
