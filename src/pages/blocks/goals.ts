@@ -13,21 +13,26 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { pillarGoals } from '#plan/goals/goal-queries.ts';
-import { goalMatchesFilter, isEmptyFilter, projectMatchesFilter } from '#plan/rules/task-filter.ts';
+import {
+  type FilterFacet,
+  goalFacets,
+  goalMatchesFilter,
+  isEmptyFilter,
+  projectMatchesFilter,
+} from '#plan/rules/task-filter.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 import { pagePieces } from '#shell/page-builders.ts';
 import { quietText } from './empty-block-text.ts';
 import { limitOf } from './limit.ts';
 
+/** The active goals, or those of one pillar, as far as they pass the filter. */
 function goalsOf({ store, block }: BlockContext): Goal[] {
   const { data } = store;
-  const lens = block.config.lens as TaskLens | undefined;
-  if (lens && !isEmptyFilter(lens)) {
-    return data.goals.filter((goal) => !goal.archivedAt && goalMatchesFilter(data, goal, lens));
-  }
   const { pillarId } = block.config;
-  if (typeof pillarId === 'string' && pillarId) return pillarGoals(data, pillarId);
-  return data.goals.filter(isActiveGoal);
+  const lens = block.config.lens as TaskLens | undefined;
+  const active =
+    typeof pillarId === 'string' && pillarId ? pillarGoals(data, pillarId) : data.goals.filter(isActiveGoal);
+  return lens ? active.filter((goal) => goalMatchesFilter(data, goal, lens)) : active;
 }
 
 function renderGoalsBlock(context: BlockContext): HTMLElement {
@@ -63,12 +68,14 @@ function renderProjectsBlock({ store, block }: BlockContext): HTMLElement {
   );
 }
 
-const settings = (context: BlockSettingsContext): BlockSettingsRows => ({
-  content: limitField(limitOf(context.block.config.limit, 4), (limit) => context.write({ limit })),
-  filters: lensRows(context),
-});
+const settings =
+  (facets?: readonly FilterFacet[]) =>
+  (context: BlockSettingsContext): BlockSettingsRows => ({
+    content: limitField(limitOf(context.block.config.limit, 4), (limit) => context.write({ limit })),
+    filters: lensRows(context, facets),
+  });
 
 registerBlockKinds({
-  goals: { draw: renderGoalsBlock, followsFilter: () => true, settings },
-  projects: { draw: renderProjectsBlock, followsFilter: () => true, settings },
+  goals: { draw: renderGoalsBlock, followsFilter: () => true, settings: settings(goalFacets) },
+  projects: { draw: renderProjectsBlock, followsFilter: () => true, settings: settings() },
 });

@@ -31,6 +31,8 @@ export interface LensEditorOptions {
   onChange: (change: (stored: LensSpec) => LensSpec) => void;
   /** Hides the settings for grouping and sorting. */
   hideOrder?: boolean;
+  /** The only facets to offer, for a lens on something else than tasks. */
+  facets?: readonly FilterFacet[];
 }
 
 interface Choice {
@@ -159,6 +161,8 @@ interface LensEdit {
   lens: TaskLens;
   /** Changes facets. Undefined removes a facet. */
   change: (changes: Changes<TaskLens>) => void;
+  /** Whether a facet can be chosen. */
+  offers: (facet: FilterFacet) => boolean;
 }
 
 const orNone = (ids: string[]): string[] | undefined => (ids.length > 0 ? ids : undefined);
@@ -193,7 +197,7 @@ function row(label: string, invert: Child, ...control: Child[]): HTMLElement {
 function chips({ facet, label, choices, isOlder }: ChipsRow, edit: LensEdit): HTMLElement | undefined {
   const picked = edit.lens[facet] ?? [];
   const offered = choices(edit.plan);
-  if (offered.length === 0 || (isOlder && picked.length === 0)) return undefined;
+  if (!edit.offers(facet) || offered.length === 0 || (isOlder && picked.length === 0)) return undefined;
   return row(
     label,
     notSwitch(facet, edit),
@@ -203,13 +207,13 @@ function chips({ facet, label, choices, isOlder }: ChipsRow, edit: LensEdit): HT
 
 const facetOfBoard = { goal: 'goals', project: 'projects', list: 'lists' } as const;
 
-function boardChips({ plan, lens, change }: LensEdit): HTMLElement | undefined {
-  const boards = listBoards(plan);
+function boardChips({ plan, lens, change, offers }: LensEdit): HTMLElement | undefined {
+  const boards = listBoards(plan).filter(({ kind }) => offers(facetOfBoard[kind]));
   if (boards.length === 0) return undefined;
   const picked = [lens.goals, lens.projects, lens.lists].flatMap((ids) => ids ?? []);
   const choices = boards.map(({ id, name }) => ({ id, label: name }));
   return row(
-    'List',
+    offers('lists') ? 'List' : 'Goal',
     undefined,
     ruleChips(choices, picked, (ids) => {
       const changes: Changes<TaskLens> = { goals: undefined, projects: undefined, lists: undefined };
@@ -246,23 +250,25 @@ function dateRow(edit: LensEdit): HTMLElement {
   );
 }
 
-function flagSwitches({ lens, change }: LensEdit): HTMLElement {
+function flagSwitches({ lens, change, offers }: LensEdit): HTMLElement {
   const says = (value: boolean | undefined) => (value === undefined ? 'either' : value ? 'yes' : 'no');
   const next = (value: boolean | undefined) => (value === undefined ? true : value ? false : undefined);
   return row(
     'Show',
     undefined,
-    flags.map(({ facet, label }) => {
-      const value = lens[facet];
-      const button = makeButton(
-        value === undefined ? 'mini-btn is-round' : 'mini-btn is-round on',
-        () => change({ [facet]: next(value) }),
-        label,
-        makeSpan('lens-flag-value', says(value)),
-      );
-      button.title = 'Click to cycle: either → yes → no';
-      return button;
-    }),
+    flags
+      .filter(({ facet }) => offers(facet))
+      .map(({ facet, label }) => {
+        const value = lens[facet];
+        const button = makeButton(
+          value === undefined ? 'mini-btn is-round' : 'mini-btn is-round on',
+          () => change({ [facet]: next(value) }),
+          label,
+          makeSpan('lens-flag-value', says(value)),
+        );
+        button.title = 'Click to cycle: either → yes → no';
+        return button;
+      }),
   );
 }
 
@@ -319,7 +325,13 @@ function orderRows(
 /**
  * Edits a lens by chips. The editor has no state of its own: after a change it must be drawn again from the new lens.
  */
-export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEditorOptions): HTMLElement {
+export function renderLensEditor({
+  store,
+  spec,
+  onChange,
+  hideOrder,
+  facets,
+}: LensEditorOptions): HTMLElement {
   const edit: LensEdit = {
     plan: store.data,
     lens: spec.lens,
@@ -329,10 +341,11 @@ export function renderLensEditor({ store, spec, onChange, hideOrder }: LensEdito
         assignChanges(lens, changes);
         return { ...stored, lens };
       }),
+    offers: (facet) => !facets || facets.includes(facet),
   };
   return makeDiv(
     'lens-editor',
-    summary(edit),
+    !facets && summary(edit),
     chips(pillarRow, edit),
     boardChips(edit),
     dateRow(edit),

@@ -205,7 +205,7 @@ test('progress that was stored for a vision is shown as that of a goal, and a go
 });
 
 test('the filter of a block is set chip by chip, and can be removed as a whole', async () => {
-  const open = openSettings(makeBlock('goals'));
+  const open = openSettings(makeBlock('habits'));
   press('Filters');
   choose('Filter', 'Yes');
   expect(open.block()?.config.lens).toEqual({});
@@ -215,6 +215,24 @@ test('the filter of a block is set chip by chip, and can be removed as a whole',
   choose('Filter', 'No');
   expect(open.block()?.config.lens).toBeUndefined();
   expect(buttonsNamed('Done')).toHaveLength(0);
+});
+
+test('the filter of a block for goals has what goals have, and brings in no goal that was reached', async () => {
+  const layout = makeLayout([makeRow([[makeBlock('goals')]])]);
+  const goals = [makeGoal('Run'), makeGoal('Sail'), makeGoal('Swim', { status: 'achieved' })];
+  const open = openPage(layout, { dashboards: [layout], goals });
+  const shown = () => goals.flatMap(({ title }) => (open.page.textContent?.includes(title) ? title : []));
+  pageTools.openBlockSettings(open.store, layout, 'goals', undefined);
+  press('Filters');
+  choose('Filter', 'Yes');
+  await expect.poll(() => buttonsNamed('From Assistanteither')).toHaveLength(1);
+  expect([buttonsNamed('Done'), buttonsNamed('Repeatingeither')]).toEqual([[], []]);
+  expect(document.querySelector('.lens-editor')?.textContent).not.toContain('0 tasks');
+  press('From Assistanteither');
+  press('From Assistantyes');
+  expect(shown()).toEqual(['Run', 'Sail']);
+  press('Sail', document.querySelector('.lens-editor') ?? undefined);
+  expect(shown()).toEqual(['Sail']);
 });
 
 test('the box of a list has the settings of any other box, and holds habits unless it is set otherwise', () => {

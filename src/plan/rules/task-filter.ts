@@ -239,6 +239,9 @@ export function taskMatchesFilter(
   return taskFilterTest(plan, lens, day)(task);
 }
 
+/** The facets of a lens that goals have. */
+export const goalFacets: readonly FilterFacet[] = ['pillars', 'goals', 'due', 'fromCoach', 'text'];
+
 /** Whether a goal passes those facets of a lens that goals have. */
 export function goalMatchesFilter(
   _plan: PlanDocument,
