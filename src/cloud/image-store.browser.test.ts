@@ -11,6 +11,7 @@ import {
   releaseImage,
   restoreImages,
   saveImage,
+  settleImages,
   startImageStore,
 } from './image-store.ts';
 import { retryPendingPhotos, setPhotoAuth } from './photo-storage.ts';
@@ -259,14 +260,13 @@ test('a released picture is deleted a day later, unless something shows it again
   releaseImage(gone);
   releaseImage(kept);
   show(kept);
-  lookAfter();
-  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 200 }));
+  await settleImages();
   expect(account.has(gone)).toBe(true);
 
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
-  lookAfter();
-  await vi.waitFor(() => expect([...account.keys()]).toEqual([kept]));
+  await settleImages();
+  expect([...account.keys()]).toEqual([kept]);
 });
 
 test('large pictures are reduced, and small ones aren’t enlarged', async () => {

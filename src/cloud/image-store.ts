@@ -306,16 +306,19 @@ const readReleased = (): Record<string, number> => ({
 
 /**
  * To be called when something no longer shows a picture. Undo may bring it back, or a copy of the record may still show
- * it. So it is only deleted at a later start, if nothing in the plan uses it by then.
+ * it. So it is only deleted a day later, if nothing in the plan uses it by then.
  */
 export function releaseImage(id: string | null | undefined): void {
   if (id) writeStoredJson(releasedKey, { ...readReleased(), [id]: Date.now() });
 }
 
-async function deleteReleased(inUse: ReadonlySet<string>): Promise<void> {
+async function deleteReleased(store: PlanStore): Promise<void> {
   const released = Object.entries(readReleased());
   const due = released.filter(([, at]) => Date.now() - at >= releaseAfterMs).map(([id]) => id);
   if (due.length === 0) return;
+  // Pictures that were replaced may still return if the account refuses the new ones.
+  const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
+  const inUse = new Set([...collectImageIdsInUse(store.data), ...former]);
   for (const id of due) if (!inUse.has(id)) await deleteImage(id);
   const left = Object.entries(readReleased()).filter(([id]) => !due.includes(id));
   writeStoredJson(releasedKey, Object.fromEntries(left));
@@ -329,17 +332,23 @@ let settle = async (): Promise<void> => {};
  */
 export const sendWaitingImages = (): Promise<void> => settle();
 
+let afterSync = async (): Promise<void> => {};
+
+/**
+ * Deletes released pictures. To be called after each successful sync: before it, other devices may show pictures that
+ * are no longer in the plan of this one.
+ */
+export const settleImages = (): Promise<void> => afterSync();
+
 /** Syncs the pictures of a plan with the account. */
 export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   setPhotoAuth(auth);
   onRefusedImage((id, former) => store.takeOutPicture(id, former));
-  const inUse = () => collectImageIdsInUse(store.data);
   settle = async () => {
-    await retryPendingPhotos(inUse(), readHere, sendImage);
-    // Pictures that were replaced may still return if the account refuses the new ones.
-    const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
-    await deleteReleased(new Set([...inUse(), ...former]));
+    await retryPendingPhotos(collectImageIdsInUse(store.data), readHere, sendImage);
+    if (!hasPhotoAccount()) await deleteReleased(store);
   };
+  afterSync = () => deleteReleased(store);
   setTimeout(settle, settledAfterMs);
   addEventListener('online', settle);
 }

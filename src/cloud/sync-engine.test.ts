@@ -17,6 +17,7 @@ import { startStandIn } from '../../backend/local/start.ts';
 import { sessionKey, tookFreshOauthStart } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
+import { startImageStore } from './image-store.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
 beforeEach(() => openBrowsers(20));
@@ -387,6 +388,44 @@ test.each([
     );
   },
 );
+
+/** Stores pictures in a person's account. Returns a function that reads which of them are still there. */
+async function storePictures(person: Visitor, ids: readonly string[]) {
+  const path = (id: string, read = '') => `/storage/v1/object/${read}photos/${person.id}/${id}`;
+  for (const id of ids) await person.ask('POST', path(id), new Uint8Array([1]));
+  return async () => {
+    const answers = ids.map(async (id) => (await person.ask('GET', path(id, 'authenticated/'))).status);
+    const found = await Promise.all(answers);
+    return ids.filter((_, at) => found[at] === 200);
+  };
+}
+
+const withPicture = (imageId: string) => ({
+  attachments: [{ id: 'at-1', imageId, name: 'Pump.jpg', type: 'image/jpeg', size: 1, addedAt: '' }],
+});
+
+test('a device that was offline only deletes pictures that no other device shows', async () => {
+  syncOnlyWhenTold();
+  const ann = await somebody();
+  const stored = await storePictures(ann, ['im-pond', 'im-unused']);
+  const phone = await deviceOf(ann);
+  const old = await deviceOf(ann);
+  const pond = phone.do((store) => store.addTask('Pond', withPicture('im-pond')).id);
+  await run(phone);
+  await run(old);
+  old.do((store, sync) => {
+    startImageStore({ userId: () => sync.userId, token: () => sync.accessToken() }, store);
+    store.deleteTask(pond);
+    store.emptyTrash();
+    localStorage.setItem('orvane.photos.released.v1', '{"im-pond":0,"im-unused":0}');
+  });
+  await new Promise((done) => setTimeout(done, 5));
+  phone.do((store) => store.updateTask(pond, { note: 'The pump is broken' }));
+  await run(phone);
+  old.do(() => dispatchEvent(new Event('online')));
+  await vi.waitFor(async () => expect(await stored()).not.toContain('im-unused'));
+  expect([titles(old).includes('Pond'), await stored()]).toEqual([true, ['im-pond']]);
+});
 
 test('a day that was deleted from a repeating event stays deleted when another device has renamed the event', async () => {
   const ann = await somebody();

@@ -16,7 +16,7 @@ import {
 } from './account/session.ts';
 import { SupabaseError } from './backend-error.ts';
 import { DevicePlan } from './device-plan.ts';
-import { forgetSentImages, sendWaitingImages } from './image-store.ts';
+import { forgetSentImages, sendWaitingImages, settleImages } from './image-store.ts';
 import { withLock } from './named-locks.ts';
 import { SyncCycle } from './sync-cycle.ts';
 import { forgetPerson, pruneKeptCopies, readSyncMeta, syncMetaKey, writeSharedJson } from './sync-meta.ts';
@@ -434,6 +434,7 @@ export class SyncEngine extends AccountOperations {
       }
       if (end !== 'synced') this.#again = true;
       if (end !== 'again') this.#set(end);
+      if (end === 'synced') void settleImages();
     } catch (error) {
       if (!this.hasSession || cycle?.isOver) return;
       if (error instanceof SupabaseError && error.status === 403) {
