@@ -9,11 +9,13 @@ import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
+import { moveEvent } from './move-event.ts';
 
 const days = ({ data: { events } }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
 
@@ -125,6 +127,39 @@ describe('in a Google calendar', () => {
     const { google, store } = await deleteMeeting();
     undo(store);
     expect([store.data.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
+  });
+
+  test('a day of a series is cancelled before the series moves, because that can change its id', async () => {
+    const week = (id: string, day: string) => ({
+      id,
+      recurringEventId: 'choir',
+      start: { dateTime: `${day}T19:00:00Z` },
+      end: { dateTime: `${day}T20:00:00Z` },
+      originalStartTime: { dateTime: `${day}T19:00:00Z` },
+    });
+    const [one, two] = [week('choir_1', '2026-01-05'), week('choir_2', '2026-01-12')];
+    const google = standInForGoogle(one, two, {
+      ...one,
+      id: 'choir',
+      recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'],
+    });
+    vi.spyOn(googleClient(), 'listExceptions').mockResolvedValue([]);
+    const events = [one, two].flatMap((event) => importGoogleEvent(event, workCalendar.id, ''));
+    const store = makeStore({
+      events,
+      calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
+    });
+    const [first, second] = store.data.events as [CalendarEvent, CalendarEvent];
+    void deleteEventWithUndo(store, first);
+    await answerScope('This event');
+    await vi.waitFor(() => expect(toastText()).toBe('Deleted'));
+    const moving = moveEvent(store, second, { date: '2026-01-13', start: '18:00', end: '19:00' });
+    await answerScope('All events');
+    await moving;
+    expect(google.told.map(({ what, id }) => `${what} ${id}`).slice(0, 2)).toEqual([
+      'deleted choir_1',
+      expect.stringMatching(/^saved/),
+    ]);
   });
 
   test('a sync before the deletion is sent doesn’t bring the event back', async () => {

@@ -139,6 +139,17 @@ export async function sendDeletion(store: PlanStore, unsent: UnsentEvent, restor
 
 /** Sends the pending deletion at once. */
 let sendWaiting: (() => void) | undefined;
+/** Ends when all deletions that are being sent have ended. */
+let sending: Promise<unknown> = Promise.resolve();
+
+/**
+ * Sends the pending deletion, and waits until its calendar has it. A change to a series can give its events other ids, by
+ * which a later deletion would not find its event.
+ */
+export async function sendWaitingDeletion(): Promise<void> {
+  sendWaiting?.();
+  await sending;
+}
 
 /**
  * Deletes events from an outside calendar. The plan stops showing them at once. The deletion is only sent when it can
@@ -171,13 +182,13 @@ function deleteElsewhere(deletion: Deletion): void {
     if (sendWaiting === send) sendWaiting = undefined;
     return true;
   };
-  const send = async () => {
+  const send = () => {
     if (!settle()) return;
     closeToast();
-    await sendDeletion(store, unsent, restore);
+    sending = Promise.allSettled([sending, sendDeletion(store, unsent, restore)]);
   };
   const onHide = () => {
-    if (document.hidden) void send();
+    if (document.hidden) send();
   };
   const undo = () => {
     if (!settle()) return false;

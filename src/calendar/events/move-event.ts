@@ -21,6 +21,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
+import { sendWaitingDeletion } from './delete-event.ts';
 import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
 
 /** Saves the new time of an event in its calendar. For a series, returns which events replaced which. */
@@ -71,7 +72,10 @@ export async function sendMove(
   // Moves of the same series run one after the other, so that a second move is based on the result of the first.
   const turn = `orvane.event.${event.seriesId ?? calendarEventId(event)}`;
   try {
-    const moved = await withLock(turn, () => writeTime(store, event, scope, time, way));
+    const moved = await withLock(turn, async () => {
+      if (scope !== 'this') await sendWaitingDeletion();
+      return writeTime(store, event, scope, time, way);
+    });
     settleUnsentEvent(unsent, true);
     return moved;
   } catch (error) {
