@@ -302,6 +302,59 @@ test('a repeating task ticked where a change was not known yet has it on all lat
   });
 });
 
+test('a repeating task that both sides have gone on with stands on the latest day that one has brought it to', () => {
+  const water = makeTask('Water', {
+    ...{ scheduledFor: '2026-03-02', scheduledStart: '08:00', deadline: '2026-03-02' },
+    ...{ repeat: { unit: 'day', n: 1, from: 'scheduled' }, remindRule: { at: 'start' } },
+  });
+  setClock('2026-03-02T10:00:00.000Z');
+  const base = makePlan({ tasks: [water] });
+  /** The plan after ticks on some days, each of the open one. */
+  const ticked = (days: readonly string[], change?: (store: PlanStore, open: Task) => void): PlanDocument => {
+    const store = new PlanStore(structuredClone(base), { save: async () => {} });
+    const open = () => store.data.tasks.find(({ status }) => status === 'open') as Task;
+    for (const day of days) {
+      setClock(`${day}T10:00:00.000Z`);
+      store.toggleTaskDone(open().id);
+    }
+    change?.(store, open());
+    return store.data;
+  };
+  const dayOf = ({ status, scheduledFor, deadline }: Task) => [status, scheduledFor, deadline];
+  const merge = (one: PlanDocument, other: PlanDocument) => {
+    const merged = [mergeFromBase(base, one, other), mergeFromBase(base, other, one)];
+    const [days, same] = merged.map(({ tasks }) => tasks.map(dayOf).sort());
+    expect(same).toEqual(days);
+    return { days, open: merged[0]?.tasks.find(({ status }) => status === 'open') };
+  };
+  const first = ['done', '2026-03-02', '2026-03-02'];
+  const second = ['done', '2026-03-03', '2026-03-03'];
+  const away = ticked(['2026-03-02', '2026-03-03']);
+
+  const { days, open } = merge(away, ticked(['2026-03-20']));
+  expect(days).toEqual([first, second, ['open', '2026-03-20', '2026-03-20']]);
+  expect(open).toMatchObject({ scheduledStart: '08:00', remindAt: '2026-03-20T08:00' });
+  // A reminder was answered a day later, which ticks the task for that day.
+  const answered = ticked(['2026-03-02'], (store, { id }) => {
+    setClock('2026-03-04T10:00:00.000Z');
+    store.toggleTaskDone(id, { upTo: '2026-03-04' });
+  });
+  expect(merge(answered, ticked(['2026-03-20'])).days).toEqual([
+    first,
+    ['done', '2026-03-04', '2026-03-04'],
+    ['open', '2026-03-20', '2026-03-20'],
+  ]);
+  // The day that it was moved to by hand is for that one only.
+  const moved = ticked(['2026-03-02'], (store, { id }) => store.moveToDay([id], '2026-03-09'));
+  expect(merge(away, moved).open?.scheduledFor).toBe('2026-03-04');
+  // Both have ticked the second one, too.
+  expect(merge(away, ticked(['2026-03-20', '2026-03-20'])).days).toEqual([
+    first,
+    ['done', '2026-03-20', '2026-03-20'],
+    ['open', '2026-03-21', '2026-03-21'],
+  ]);
+});
+
 test('a note that two sides have put in different places is in one of them', () => {
   const plan = (attachedToType: 'list' | 'goal', attachedToId: string, updatedAt: string) =>
     makePlan({ notes: [makeNote('Plan', { attachedToType, attachedToId, updatedAt })] });
