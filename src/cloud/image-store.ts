@@ -15,6 +15,7 @@ import {
   isTooLargePhoto,
   leavePhotoHere,
   type PhotoAuth,
+  photoTime,
   retryPendingPhotos,
   sentPhotos,
   setPhotoAuth,
@@ -144,8 +145,7 @@ export function cachedImageUrl(id: string): string | null {
   return addresses.get(id) ?? null;
 }
 
-const isComing = (id: string): boolean =>
-  hasPhotoAccount() && Date.now() - Number.parseInt(id.split('-')[1] ?? '', 36) < comingMs;
+const isComing = (id: string): boolean => hasPhotoAccount() && Date.now() - photoTime(id) < comingMs;
 
 async function findAddress(id: string): Promise<string | null> {
   let picture = await loadImageBlob(id);
@@ -335,8 +335,8 @@ export const sendWaitingImages = (): Promise<void> => settle();
 let afterSync = async (): Promise<void> => {};
 
 /**
- * Deletes released pictures. To be called after each successful sync: before it, other devices may show pictures that
- * are no longer in the plan of this one.
+ * Uploads the pictures whose upload has failed, and deletes released ones. To be called after each successful sync:
+ * before it, other devices may show pictures that are no longer in the plan of this one.
  */
 export const settleImages = (): Promise<void> => afterSync();
 
@@ -348,7 +348,13 @@ export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
     await retryPendingPhotos(collectImageIdsInUse(store.data), readHere, sendImage);
     if (!hasPhotoAccount()) await deleteReleased(store);
   };
-  afterSync = () => deleteReleased(store);
+  let sending: Promise<void> | undefined;
+  afterSync = async () => {
+    sending ??= retryPendingPhotos([], readHere, sendImage).finally(() => {
+      sending = undefined;
+    });
+    await Promise.all([sending, deleteReleased(store)]);
+  };
   setTimeout(settle, settledAfterMs);
   addEventListener('online', settle);
 }

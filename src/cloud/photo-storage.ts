@@ -1,4 +1,6 @@
+import type { IsoTime } from '#foundation/basic-types.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { Trigger, track } from '#foundation/signals.ts';
 import { backendSettings } from './backend-settings.ts';
 
 // Stores pictures in the account, so that they are available on the person's other devices. Each picture is a file in
@@ -98,7 +100,19 @@ export function leavePhotoHere(id: string): void {
 
 /** The pictures that are being uploaded or waiting for that. */
 const underway = new Set<string>();
+const uploadsChanged = new Trigger();
 let lastUpload: Promise<unknown> = Promise.resolve();
+
+/** When a picture was added, in milliseconds. Its id contains that. */
+export const photoTime = (id: string): number => Number.parseInt(id.split('-')[1] ?? '', 36);
+
+/** How many pictures the account doesn't have yet, and when the first of them was added. */
+export function waitingPhotos(): { count: number; since: IsoTime | null } {
+  track(uploadsChanged);
+  const ids = [...new Set([...underway, ...readIds(photosPendingKey)])];
+  const since = Math.min(Date.now(), ...ids.map((id) => photoTime(id) || 0));
+  return { count: ids.length, since: ids.length ? new Date(since).toISOString() : null };
+}
 
 /**
  * Uploads a picture, or one that is still being prepared, after those before it. One at a time, so that on a slow
@@ -106,10 +120,14 @@ let lastUpload: Promise<unknown> = Promise.resolve();
  */
 export function uploadPhoto(id: string, picture: Blob | Promise<Blob>): Promise<PhotoUpload> {
   underway.add(id);
+  uploadsChanged.note();
   const owner = photoAuth?.userId();
   const upload = lastUpload
     .then(async () => sendPhoto(id, await picture, owner))
-    .finally(() => underway.delete(id));
+    .finally(() => {
+      underway.delete(id);
+      uploadsChanged.note();
+    });
   lastUpload = upload.catch(() => {});
   return upload;
 }
@@ -174,6 +192,8 @@ export async function deletePhoto(id: string): Promise<void> {
   if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
 }
 
+const isMissing = (id: string): boolean => readIds(photosPendingKey).has(id) || !sentPhotos().has(id);
+
 /**
  * Uploads the pictures that the account doesn't have, one after the other. Pictures that aren't on this device are
  * uploaded by the device that has them.
@@ -188,6 +208,8 @@ export async function retryPendingPhotos(
   const missing = idsInUse.filter((id) => !done.has(id));
   for (const id of new Set([...readIds(photosPendingKey), ...missing])) {
     const picture = await readPicture(id).catch(() => undefined);
-    if (picture && !underway.has(id)) await send(id, picture);
+    if (!picture) mark(photosPendingKey, id, false);
+    // Another call may have sent it in the meantime.
+    else if (!underway.has(id) && isMissing(id)) await send(id, picture);
   }
 }

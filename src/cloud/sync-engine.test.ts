@@ -17,7 +17,7 @@ import { startStandIn } from '../../backend/local/start.ts';
 import { sessionKey, tookFreshOauthStart } from './account/session.ts';
 import { BackendClient } from './backend-client.ts';
 import { SupabaseError } from './backend-error.ts';
-import { startImageStore } from './image-store.ts';
+import { saveImage, startImageStore } from './image-store.ts';
 import { syncMetaKey } from './sync-meta.ts';
 
 beforeEach(() => openBrowsers(20));
@@ -400,6 +400,11 @@ async function storePictures(person: Visitor, ids: readonly string[]) {
   };
 }
 
+const keepPictures = (page: PlanPage) =>
+  page.do((store, sync) =>
+    startImageStore({ userId: () => sync.userId, token: () => sync.accessToken() }, store),
+  );
+
 const withPicture = (imageId: string) => ({
   attachments: [{ id: 'at-1', imageId, name: 'Pump.jpg', type: 'image/jpeg', size: 1, addedAt: '' }],
 });
@@ -413,8 +418,8 @@ test('a device that was offline only deletes pictures that no other device shows
   const pond = phone.do((store) => store.addTask('Pond', withPicture('im-pond')).id);
   await run(phone);
   await run(old);
-  old.do((store, sync) => {
-    startImageStore({ userId: () => sync.userId, token: () => sync.accessToken() }, store);
+  keepPictures(old);
+  old.do((store) => {
     store.deleteTask(pond);
     store.emptyTrash();
     localStorage.setItem('orvane.photos.released.v1', '{"im-pond":0,"im-unused":0}');
@@ -425,6 +430,24 @@ test('a device that was offline only deletes pictures that no other device shows
   old.do(() => dispatchEvent(new Event('online')));
   await vi.waitFor(async () => expect(await stored()).not.toContain('im-unused'));
   expect([titles(old).includes('Pond'), await stored()]).toEqual([true, ['im-pond']]);
+});
+
+test('a picture whose upload has failed counts as a waiting change until the next sync has sent it', async () => {
+  syncOnlyWhenTold();
+  const ann = await somebody();
+  const phone = await deviceOf(ann);
+  await run(phone);
+  keepPictures(phone);
+  const waiting = () => phone.do((_, sync) => sync.facts.pendingCount);
+  const shown = () =>
+    phone.do((_, sync) => channelState('orvane', sync.facts, new Date(Date.now() + 11_000)));
+  standIn.faults.add({ fault: 'no-answer', at: 'object/photos', times: 1 });
+  await phone.do(() => saveImage(new Blob(['a picture'], { type: 'image/gif' })));
+  await vi.waitFor(() => expect(phone.tab.stored.get('orvane.photos.pending.v1')).toContain('im-'));
+  expect([waiting(), shown()]).toEqual([1, 'pending']);
+  await run(phone);
+  await vi.waitFor(() => expect([waiting(), shown()]).toEqual([0, 'idle']));
+  expect(phone.tab.stored.get('orvane.photos.sent.v1')).toContain('im-');
 });
 
 test('a day that was deleted from a repeating event stays deleted when another device has renamed the event', async () => {

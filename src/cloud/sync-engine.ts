@@ -18,6 +18,7 @@ import { SupabaseError } from './backend-error.ts';
 import { DevicePlan } from './device-plan.ts';
 import { forgetSentImages, sendWaitingImages, settleImages } from './image-store.ts';
 import { withLock } from './named-locks.ts';
+import { waitingPhotos } from './photo-storage.ts';
 import { SyncCycle } from './sync-cycle.ts';
 import { forgetPerson, pruneKeptCopies, readSyncMeta, syncMetaKey, writeSharedJson } from './sync-meta.ts';
 import { type SyncState, statusText } from './sync-status.ts';
@@ -112,6 +113,7 @@ export class SyncEngine extends AccountOperations {
 
   /** The sync state in the form that is used for all channels. */
   get facts(): SyncFacts {
+    const photos = waitingPhotos();
     return this.#tell(() => {
       const { dirty, dirtySince, lastSyncedAt } = this.plan.meta;
       return {
@@ -119,8 +121,8 @@ export class SyncEngine extends AccountOperations {
         connected: this.hasSession,
         // After a merge, the next cycle follows at once. Meanwhile nothing has failed.
         running: this.#state === 'syncing' || this.#state === 'conflict',
-        pendingSince: dirty ? dirtySince : null,
-        pendingCount: dirty ? 1 : 0,
+        pendingSince: photos.since ?? (dirty ? dirtySince : null),
+        pendingCount: photos.count + (dirty ? 1 : 0),
         lastSyncedAt,
         lastError: this.#errorNow,
         needsAuth: false,
