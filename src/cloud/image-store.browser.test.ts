@@ -125,6 +125,21 @@ test('a picture that another device has just added is shown as soon as the accou
   expect(await address).toMatch(/^blob:/);
 });
 
+test('a download without an answer ends, so that the picture can be loaded again', async () => {
+  const { fetch } = window;
+  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {
+    return new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const address = loadImageUrl('im-0-pond');
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  vi.advanceTimersByTime(30_000);
+  expect(await address).toBeNull();
+  vi.stubGlobal('fetch', fetch);
+  account.set('im-0-pond', 'a picture');
+  expect(await loadImageUrl('im-0-pond')).toMatch(/^blob:/);
+});
+
 test('a picture that can’t be uploaded stays on the device, and is uploaded later', async () => {
   userId = undefined;
   const alone = (await saveImage(picture())) ?? '';

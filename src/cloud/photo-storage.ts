@@ -20,6 +20,8 @@ const photosRefusedKey = 'orvane.photos.refused.v1';
 const largestPhoto = 10 * 1024 * 1024;
 /** How long an upload may take on a very slow connection, in milliseconds. */
 const longestUploadMs = 600_000;
+/** How long a download may go on without any data, in milliseconds. Then the connection is dead. */
+const longestSilenceMs = 30_000;
 
 /** Provides the signed-in person for each request. */
 export interface PhotoAuth {
@@ -167,16 +169,35 @@ async function sendPhoto(id: string, picture: Blob, owner: string | undefined): 
   return 'sent';
 }
 
+/** Reads an answer to the end. Fails if it stops arriving. */
+async function fetchPatiently(url: string, headers: Record<string, string>): Promise<Blob | undefined> {
+  const silence = new AbortController();
+  const giveUp = () => silence.abort();
+  let timer = setTimeout(giveUp, longestSilenceMs);
+  try {
+    const answer = await fetch(url, { headers, signal: silence.signal });
+    if (!answer.ok) return undefined;
+    const heard = new TransformStream<Uint8Array, Uint8Array>({
+      transform(part, rest) {
+        clearTimeout(timer);
+        timer = setTimeout(giveUp, longestSilenceMs);
+        rest.enqueue(part);
+      },
+    });
+    return await new Response(answer.body?.pipeThrough(heard), { headers: answer.headers }).blob();
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 /** Downloads a picture from the account. Undefined if that isn't possible now. */
 export async function downloadPhoto(id: string): Promise<Blob | undefined> {
   const target = await photoTarget(id);
   if (!target) return undefined;
   const url = target.url.replace('/object/', '/object/authenticated/');
   try {
-    const answer = await fetch(url, { headers: target.headers });
-    if (!answer.ok) return undefined;
-    const picture = await answer.blob();
-    mark(photosSentKey, id, true);
+    const picture = await fetchPatiently(url, target.headers);
+    if (picture) mark(photosSentKey, id, true);
     return picture;
   } catch {
     return undefined;
