@@ -1,10 +1,12 @@
 import { elementKeyOf } from '#plan/changes/change-lists.ts';
 import { identityOf } from '#plan/changes/record-changes.ts';
+import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 
 const bookkeeping: ReadonlySet<string> = new Set([
   ...['updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'twinKept'],
-  ...['gtaskId', 'gtaskList', 'gtaskSeen', 'gtaskBase', 'gtaskListId', 'gtaskSyncedAt', 'gtaskGone'],
+  ...googleTaskFields,
+  ...['gtaskListId', 'gtaskSyncedAt', 'gtaskGone'],
 ]);
 
 /** Under such keys, a plan has when something was changed before it was undone. */
