@@ -7,7 +7,7 @@ import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { press, toastText } from '#kit/screen.ts';
+import { press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -15,6 +15,7 @@ import { newPlan } from '#plan/upgrade/upgrade.ts';
 import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
+import { openEventEditor } from './event-editor.ts';
 import { moveEvent } from './move-event.ts';
 
 const days = ({ data: { events } }: PlanStore) => events.map(({ date }) => date.slice(8)).sort();
@@ -129,38 +130,54 @@ describe('in a Google calendar', () => {
     expect([store.data.events.length, store.data.tasks.length, google.told]).toEqual([2, 1, []]);
   });
 
-  test('a day of a series is cancelled before the series moves, because that can change its id', async () => {
-    const week = (id: string, day: string) => ({
-      id,
-      recurringEventId: 'choir',
-      start: { dateTime: `${day}T19:00:00Z` },
-      end: { dateTime: `${day}T20:00:00Z` },
-      originalStartTime: { dateTime: `${day}T19:00:00Z` },
-    });
-    const [one, two] = [week('choir_1', '2026-01-05'), week('choir_2', '2026-01-12')];
-    const google = standInForGoogle(one, two, {
-      ...one,
-      id: 'choir',
-      recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'],
-    });
-    vi.spyOn(googleClient(), 'listExceptions').mockResolvedValue([]);
-    const events = [one, two].flatMap((event) => importGoogleEvent(event, workCalendar.id, ''));
-    const store = makeStore({
-      events,
-      calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
-    });
-    const [first, second] = store.data.events as [CalendarEvent, CalendarEvent];
-    void deleteEventWithUndo(store, first);
-    await answerScope('This event');
-    await vi.waitFor(() => expect(toastText()).toBe('Deleted'));
-    const moving = moveEvent(store, second, { date: '2026-01-13', start: '18:00', end: '19:00' });
-    await answerScope('All events');
-    await moving;
-    expect(google.told.map(({ what, id }) => `${what} ${id}`).slice(0, 2)).toEqual([
-      'deleted choir_1',
-      expect.stringMatching(/^saved/),
-    ]);
-  });
+  const tuesday = { date: '2026-01-13', start: '18:00', end: '19:00' };
+
+  async function saveAtSix(store: PlanStore, event: CalendarEvent): Promise<void> {
+    openEventEditor(store, { event });
+    await vi.waitFor(() => write('Start', '18:00').dispatchEvent(new Event('change')));
+    press('Save');
+  }
+
+  test.each([
+    ['is dragged', (store: PlanStore, event: CalendarEvent) => moveEvent(store, event, tuesday)],
+    ['is saved in its window', saveAtSix],
+  ])(
+    'a day of a series is cancelled before the series %s, because that can change its id',
+    async (_name, move) => {
+      const week = (id: string, day: string) => ({
+        id,
+        recurringEventId: 'choir',
+        start: { dateTime: `${day}T19:00:00Z` },
+        end: { dateTime: `${day}T20:00:00Z` },
+        originalStartTime: { dateTime: `${day}T19:00:00Z` },
+      });
+      const [one, two] = [week('choir_1', '2026-01-05'), week('choir_2', '2026-01-12')];
+      const google = standInForGoogle(one, two, {
+        ...one,
+        id: 'choir',
+        recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO'],
+      });
+      vi.spyOn(googleClient(), 'listExceptions').mockResolvedValue([]);
+      const events = [one, two].flatMap((event) => importGoogleEvent(event, workCalendar.id, ''));
+      const store = makeStore({
+        events,
+        calendar: { connectedAs: 'me', sources: [workCalendar], lastSyncedAt: null, lastError: null },
+      });
+      const [first, second] = store.data.events as [CalendarEvent, CalendarEvent];
+      void deleteEventWithUndo(store, first);
+      await answerScope('This event');
+      await vi.waitFor(() => expect(toastText()).toBe('Deleted'));
+      const moving = move(store, second);
+      await answerScope('All events');
+      await moving;
+      await vi.waitFor(() =>
+        expect(google.told.map(({ what, id }) => `${what} ${id}`).slice(0, 2)).toEqual([
+          'deleted choir_1',
+          expect.stringMatching(/^saved/),
+        ]),
+      );
+    },
+  );
 
   test('a sync before the deletion is sent doesn’t bring the event back', async () => {
     const { store } = await deleteMeeting();

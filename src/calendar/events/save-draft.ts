@@ -15,6 +15,7 @@ import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.t
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';
+import { sendWaitingDeletion } from './delete-event.ts';
 import { askRecurringScope, type SeriesWay, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 /** A draft that is being saved to its calendar. */
@@ -115,6 +116,7 @@ async function writeOccurrence(
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
     return movedAlone(writing, stored.id);
   }
+  if (!isLocalCalendarId(calendarId)) await sendWaitingDeletion();
   // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
