@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { FeedOwnColumn } from '#plan/feeds/feed-spec.ts';
 import type { VisionCardField } from '#plan/pages/display-options.ts';
+import type { CompletedDisplay } from '#plan/tasks/completed-display.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { FeedEditing } from './feed-editing.ts';
 
@@ -12,6 +13,10 @@ export interface DrawnFeed extends FeedEditing {
   own: readonly FeedOwnColumn[];
   /** The filter of its page. */
   lens: TaskLens | undefined;
+  /** Which done tasks it shows. */
+  done: CompletedDisplay;
+  /** The page, if lists can be excluded from it. */
+  place: string | undefined;
   /** If the box only shows one day, that day. Its rows then don't repeat it. */
   day: DayKey | null;
   /** Which details the cards of goals show. */

@@ -8,7 +8,7 @@ import { columnDrop, groupingOn, groupings, isValueKey } from '#plan/boards/colu
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
 import { goneKey } from '#plan/boards/item-groups.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { feedWouldShow } from '#plan/feeds/feed.ts';
+import { evaluateFeed } from '#plan/feeds/feed.ts';
 import { nofitKey } from '#plan/feeds/feed-columns.ts';
 import { feedBoardOf, feedNewItemDefaults } from '#plan/feeds/feed-defaults.ts';
 import { type FeedItem, type FeedKind, feedItemTitle } from '#plan/feeds/feed-item.ts';
@@ -143,10 +143,17 @@ export function feedPlaceName(plan: PlanDocument, item: FeedItem): string {
   return board ? boardTitleOf(plan, board) : homes[item.kind];
 }
 
+/** Whether an item is among those that the box shows now, with its limit and all else that it leaves out. */
+function isShown({ store, spec, lens, done, place }: DrawnFeed, { kind, id }: FeedItem): boolean {
+  const { columns } = evaluateFeed(store.data, spec, { wrap: lens, done, place });
+  return columns.some(({ items }) => items.some((item) => item.kind === kind && item.id === id));
+}
+
 /** If the box doesn't show a new item, makes it say where the item went. */
-function sayWhenNotShown({ store, blockId, spec, lens }: DrawnFeed, kind: FeedKind, id: string): void {
+function sayWhenNotShown(feed: DrawnFeed, kind: FeedKind, id: string): void {
+  const { store, blockId } = feed;
   const item = feedItemNow(store.data, kind, id);
-  if (!item || feedWouldShow(store.data, spec, item, { wrap: lens })) return;
+  if (!item || isShown(feed, item)) return;
   const day = item.kind === 'task' && item.task.scheduledFor;
   const where = feedPlaceName(store.data, item) + (day ? ` for ${longDateLabel(day)}` : '');
   sayInFeed(blockId, `“${feedItemTitle(item)}” was added to ${where}. It isn’t shown here.`);

@@ -291,6 +291,24 @@ test('an item added in a column belongs there, and a box says where an item went
 });
 
 test.each([
+  ['is', 'doesn’t show', { pullFrom: { board: false } }, '“Sow” was added to Inbox. It isn’t shown here.'],
+  [
+    'isn’t',
+    'shows as done',
+    { group: 'columns', cols: [{ id: 'a', name: 'Done', rule: 'done' }] },
+    undefined,
+  ],
+] as const)('there %s a message about a new task that a box %s', async (_is, _shows, spec, message) => {
+  const open = openFeed(spec as Partial<FeedSpec>);
+  setQuickAddHost(open.store, ({ onAdd }) => onAdd('Sow'));
+  open.drawAnew();
+  (open.page.querySelector<HTMLElement>('.bcol-add, .column-add') ?? expect.fail()).click();
+  await new Promise((resolve) => setTimeout(resolve));
+  open.drawAnew();
+  expect(open.page.querySelector('[role=status]')?.textContent).toBe(message);
+});
+
+test.each([
   ['timeOfDay', 'Morning'],
   ['starred', 'Priority Pin'],
   ['pillar', 'Job'],

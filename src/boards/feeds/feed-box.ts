@@ -113,10 +113,9 @@ function partsOfFeed(
   store: PlanStore,
   { id, config }: Block,
   feed: DrawnFeed,
-  { place, openFilters }: FeedSurroundings,
+  { openFilters }: FeedSurroundings,
 ): (HTMLElement | false | undefined)[] {
-  const { spec, lens } = feed;
-  const done = completedDisplayFor(store.data, config);
+  const { spec, lens, done, place } = feed;
   // A wall has no groups, so only the sorting decides about the order of its cards.
   const asked = spec.shape === 'wall' ? { ...spec, group: 'none' as const } : spec;
   const result = evaluateFeed(store.data, asked, { wrap: lens, done, place });
@@ -143,13 +142,15 @@ export function renderFeedBox(
   block: Block,
   surroundings: FeedSurroundings = {},
 ): HTMLElement {
-  const { lens, openFilters, saveConfig } = surroundings;
+  const { lens, place, openFilters, saveConfig } = surroundings;
   const editing = editFeed(store, block, saveConfig);
   const { spec } = editing;
   const feed: DrawnFeed = Object.assign(editing, {
     store,
     own: ownFeedColumns(spec),
     lens,
+    done: completedDisplayFor(store.data, block.config),
+    place,
     day: feedDayOf(spec),
     card: { ...visionCardDefaults, ...spec.card },
   });

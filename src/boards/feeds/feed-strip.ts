@@ -190,7 +190,7 @@ function renderColumn(
   columnKeys: readonly string[],
   bind: (element: HTMLElement) => void,
 ): HTMLElement {
-  const { spec, own, lens, blockId } = feed;
+  const { spec, own, lens, done, place, blockId } = feed;
   const { split, shape } = spec;
   const { items, ...about } = column;
   const draw = drawItems(feed, column);
@@ -198,7 +198,7 @@ function renderColumn(
   const rows = split ? sections(feed, column, split, sectionKeys) : flat();
   const zone = standingDiv('bcol-rows task-rows', [...rows, ...emptyHint(feed, column)]);
   heldItems.set(zone, items);
-  const facts = [blockId, spec, own, lens, about, items.length === 0, columnKeys];
+  const facts = [blockId, spec, own, lens, done, place, about, items.length === 0, columnKeys];
   return settledPart('frame', facts, () => {
     const element = renderFrame(feed, column, zone, () => heldItems.get(zone) ?? []);
     bind(element);
