@@ -293,6 +293,12 @@ test('an item added in a column belongs there, and a box says where an item went
 test.each([
   ['is', 'doesn’t show', { pullFrom: { board: false } }, '“Sow” was added to Inbox. It isn’t shown here.'],
   [
+    'is',
+    'has no room for',
+    { group: 'none', sort: 'title', limit: 1 },
+    '“Sow” was added to Inbox. It isn’t shown here.',
+  ],
+  [
     'isn’t',
     'shows as done',
     { group: 'columns', cols: [{ id: 'a', name: 'Done', rule: 'done' }] },
@@ -306,6 +312,22 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve));
   open.drawAnew();
   expect(open.page.querySelector('[role=status]')?.textContent).toBe(message);
+});
+
+test.each([
+  ['impact', 'High', 'Task'],
+  ['impact', 'No impact set', 'Task Note Habit'],
+  ['timeOfDay', 'Morning', 'Task Habit'],
+  ['timeOfDay', 'Unscheduled', 'Task Note Habit'],
+  ['boardOnly', 'Work', 'Task Note Habit'],
+  ['boardOnly', 'No list', 'Note Habit'],
+  ['tag', 'home', 'Task Note Habit'],
+  ['type', 'Notes', 'Note'],
+])('columns by %s: what can be added to “%s” is what can be in it', (group, name, kinds) => {
+  const dig = makeTask('Dig', { listId: 'l-work', impact: 'high', tags: ['home'] });
+  openFeed({ kinds: ['task', 'note', 'habit'], group }, { tasks: [dig] });
+  const buttons = [...column(name).querySelectorAll('.column-adders button')];
+  expect(buttons.map(({ textContent }) => textContent?.replace('+ ', '')).join(' ')).toBe(kinds);
 });
 
 test.each([
