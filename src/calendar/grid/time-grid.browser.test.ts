@@ -154,6 +154,20 @@ describe('the shown days', () => {
     expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
   });
 
+  test('keep the focus on the day of a marked habit, so that the next press takes it back', async () => {
+    const store = makeWeek({ habits: [makeHabit('Run', { at: '07:00' })] });
+    show(store);
+    column(wednesday).querySelector<HTMLElement>('.tg-habit button')?.focus();
+    const marks = () => [tuesday, wednesday].map((day) => store.habitState('hb-run', day));
+    const before = marks();
+    await userEvent.keyboard('{Enter}');
+    drawNow();
+    expect(marks()).toEqual([before[0], 'done']);
+    expect(document.activeElement?.closest('.tg-day')).toBe(column(wednesday));
+    await userEvent.keyboard('{Enter}');
+    expect(marks()).toEqual([before[0], 'missed']);
+  });
+
   test('are extended by earlier or later hours if something happens then', () => {
     const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
     show(store);

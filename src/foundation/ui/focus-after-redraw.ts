@@ -8,6 +8,8 @@ export interface ControlIdentity {
   readonly root: HTMLElement;
   /** The records that the control is in, from the inside out. */
   readonly records: readonly string[];
+  /** The day that the control is on, where days are side by side. A habit is on each of them by the same record. */
+  readonly day: string | undefined;
   /**
    * The records that may take the place of the innermost one if it disappears: those after it, then those before it.
    * Empty if the person uses a pointer: the next key would press something that they haven't looked at.
@@ -88,6 +90,7 @@ export function identify(control: HTMLElement, root: HTMLElement): ControlIdenti
     control,
     root,
     records: recordsAround(control, root),
+    day: control.closest<HTMLElement>('[data-date]')?.dataset.date,
     nextRecords: control.matches(':focus-visible') ? recordsBeside(control, root) : [],
     name,
     amongNamesakes: placeIn(
@@ -111,19 +114,23 @@ function controlIn(place: Element, { control, name, ...identity }: ControlIdenti
 }
 
 /**
- * The element that shows the record at a level of nesting, preferably where it was before, else anywhere in the root.
+ * The element that shows the record at a level of nesting, preferably where it was before and on the same day, else
+ * anywhere in the root.
  */
-function recordElement(records: readonly string[], level: number, root: Element): Element | null {
+function recordElement(identity: ControlIdentity, level: number): Element | null {
+  const { records, root, day } = identity;
   const record = records[level];
   if (record === undefined) return root;
-  const around = recordElement(records, level + 1, root);
-  return around?.querySelector(selectorOf(record)) ?? root.querySelector(selectorOf(record));
+  const around = recordElement(identity, level + 1);
+  const selector = selectorOf(record);
+  const onDay = day && around?.querySelector(`[data-date="${CSS.escape(day)}"] ${selector}`);
+  return onDay || (around?.querySelector(selector) ?? root.querySelector(selector));
 }
 
 /** The control itself, or the one that has replaced it in a redraw. Undefined if there is none. */
 export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
   if (identity.control.isConnected) return identity.control;
-  const place = recordElement(identity.records, 0, identity.root);
+  const place = recordElement(identity, 0);
   return place ? controlIn(place, identity) : undefined;
 }
 
@@ -133,10 +140,10 @@ export function standInFor(identity: ControlIdentity): HTMLElement | undefined {
  * is disabled, such as an arrow button at the end of a list, its parent comes next, so that Tab continues beside it.
  */
 export function* successorsOf(identity: ControlIdentity): Generator<HTMLElement> {
-  const { control, root, records, nextRecords } = identity;
+  const { control, root, nextRecords } = identity;
   if (root.contains(control)) yield control;
-  const own = recordElement(records, 0, root);
-  const around = recordElement(records, 1, root);
+  const own = recordElement(identity, 0);
+  const around = recordElement(identity, 1);
   const places = own ? [own] : nextRecords.map((record) => around?.querySelector(selectorOf(record)));
   for (const place of places) {
     const next = place && controlIn(place, identity);
