@@ -28,6 +28,7 @@ import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { changedBeforeUndo, keepLastChanges } from '#plan/planning/last-change.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
+import { untouchedNextIn } from '#plan/tasks/task-series.ts';
 import { ownRecord } from './own-records.ts';
 import { dropIdleCopies, foundChanges, haveChanged, idleCopies, takePicture } from './plan-picture.ts';
 import {
@@ -470,11 +471,14 @@ export class StoreCore extends SavedPlan {
     const trashed = step?.trashId && recordById(this.data.trash, step.trashId);
     if (trashed) step.changes = withRecordsOfEntry(step.changes, trashed);
     const broughtBack = changedBeforeUndo(this.data, step?.changes ?? []);
+    const dropped = untouchedNextIn(this.data, step?.changes ?? []);
     if (!step || !this.#steps.takeBack(step)) {
       this.onNothingToUndo?.();
       return undefined;
     }
     this.operate(() => {
+      // Nobody needs the Google task of a next occurrence whose task is open again.
+      for (const { id } of dropped) this.deletedByHand.add(id);
       findHomes(this.data, possiblyHomeless(this, step.changes));
       this.#putInTrash(added);
       if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];

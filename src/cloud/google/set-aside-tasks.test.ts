@@ -38,8 +38,7 @@ test.each<[string, (store: PlanStore) => void, (store: PlanStore) => unknown]>([
     bringBack(store);
     await sync();
     await sync();
-    const ofTheDay = () => days().filter((day) => day === '2026-03-03');
-    expect(ofTheDay()).toHaveLength(1);
+    expect(days()).toEqual(['2026-03-03']);
 
     // The same before Google has heard of it.
     google.onRequest = (_moment, what) => {
@@ -51,7 +50,7 @@ test.each<[string, (store: PlanStore) => void, (store: PlanStore) => unknown]>([
     bringBack(store);
     await sync();
     await sync();
-    expect(ofTheDay()).toHaveLength(1);
+    expect(days()).toEqual(['2026-03-03']);
   },
 );
 

@@ -1,6 +1,7 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import { stableId } from '#plan/document/ids.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
@@ -171,4 +172,14 @@ export function isUntouchedNext(next: Task, previous: Task): boolean {
     // An earlier version gives it the start that the previous one had on its day.
     [previous.scheduledStart ?? null, usualStart(previous) ?? null].includes(next.scheduledStart ?? null)
   );
+}
+
+/** The next occurrences that some changes have added, and that nobody has touched since. */
+export function untouchedNextIn(plan: PlanDocument, changes: readonly ChangeEntry[]): Task[] {
+  return changes.flatMap((change) => {
+    if (change.k !== 'item' || change.key !== 'tasks' || change.before !== undefined) return [];
+    const next = recordById(plan.tasks, change.id);
+    const previous = recordById(plan.tasks, next?.spawnedFrom);
+    return next && previous && isUntouchedNext(next, previous) ? [next] : [];
+  });
 }
