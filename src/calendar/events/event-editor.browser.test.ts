@@ -284,6 +284,26 @@ describe('an event of a series', () => {
     expect(store.data.localSeries).toHaveLength(2);
   });
 
+  test('that was moved by itself gives the following ones its new title, but not its time', async () => {
+    const store = ownStore();
+    store.addLocalSeries({ title: 'Choir', ...morning, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO;COUNT=4'] });
+    const [, second] = store.data.events.map(({ id }) => id);
+    store.updateLocalCopy(second ?? '', { date: '2026-01-14', start: '15:00', end: '16:00' });
+    await openEvent(store, eventById(store.data, second));
+    write('Title', 'Concert');
+    press('Save');
+    await asked();
+    document.querySelectorAll<HTMLElement>('.scope-option')[1]?.click();
+    press('OK');
+    await closed();
+    expect(store.data.events.map(({ date, start, title }) => `${date} ${start} ${title}`).sort()).toEqual([
+      `${monday} 09:00 Choir`,
+      '2026-01-14 15:00 Concert',
+      '2026-01-19 09:00 Concert',
+      '2026-01-26 09:00 Concert',
+    ]);
+  });
+
   test('keeps an unfinished comment when it becomes part of a new series, and after Undo', async () => {
     const store = await openSecond();
     press('Comments');

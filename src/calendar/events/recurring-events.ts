@@ -10,13 +10,13 @@ import {
 } from '#cloud/google/move-series.ts';
 import type { Calendars } from '#cloud/google/resumable-changes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, currentTimeZone, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween, momentOnClock, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
+import { type GoogleEvent, type GoogleEventTime, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
 import {
@@ -148,8 +148,8 @@ function nextDayIn(
 }
 
 /**
- * Whether an event that was moved by itself stays an exception when a new rule is chosen for its series: the rule has
- * the day for which it was planned, but not the one on which it is now.
+ * Whether an event that was moved by itself stays an exception when its series changes. With a new rule, it does if the
+ * rule has the day for which it was planned, but not the one on which it is now.
  */
 function isApart(
   occurrence: SavedEvent,
@@ -157,7 +157,8 @@ function isApart(
   rule: readonly string[] | undefined,
   zone: string,
 ): boolean {
-  if (!rule?.length || changes.start || changes.end) return false;
+  if (changes.start || changes.end) return false;
+  if (!rule?.length) return !rule;
   const [planned, now] = [instanceOriginalDate(occurrence, zone), seriesStartDate(occurrence, zone)];
   return isOnRule(rule, planned, planned) && !isOnRule(rule, planned, now);
 }
@@ -227,7 +228,7 @@ export async function saveFollowing(
   const zone = zoneOfRule(series, rule);
   const since = instanceOriginalDate(occurrence, zone);
   const staysApart = isApart(occurrence, changes, rule, zone);
-  const times = staysApart ? seriesTimes(since, series, {}, zone) : occurrence;
+  const times = staysApart ? plannedTimes(since, series, zone) : occurrence;
   const { start, end } = times;
   const body: GoogleEvent = {
     ...copiedFrom(rule?.length === 0 ? occurrence : series),
@@ -334,6 +335,15 @@ function seriesTimes(
     start: clockTimeOn(date, from.clock, zone),
     end: clockTimeOn(addDays(date, daysBetween(from.date, to.date)), to.clock, zone),
   };
+}
+
+/** When the event that a series has on a day takes place, unless it was moved by itself. */
+function plannedTimes(day: DayKey, series: GoogleEvent, zone: string): GoogleTimes {
+  const { start, end } = seriesTimes(day, series, {}, zone);
+  // A time without an offset would be read on the plan's clock.
+  const momentOf = (time: GoogleEventTime | undefined) =>
+    time?.dateTime ? { ...time, dateTime: momentOnClock(time.dateTime, zone).toISOString() } : time;
+  return { start: momentOf(start), end: momentOf(end) } as GoogleTimes;
 }
 
 /** Changes all events of a series in the way in which one of them was changed. */

@@ -122,6 +122,24 @@ test.each([
   expect([events.has('2026-04-02 17:00'), events.has('2027-01-07 17:00')]).toEqual([true, false]);
 });
 
+test.each([berlin, 'America/New_York', 'Asia/Singapore'])(
+  'a new title for a lesson that was moved by itself leaves the following ones at their time, in a plan in %s',
+  async (zone) => {
+    await lessons();
+    const times = [...(await shown()).keys()];
+    const moved = await eventAt('2026-03-27 09:00');
+    setDeviceZone(zone);
+    await saveFollowing(calendarId, moved, { summary: 'Cello' }, {});
+    const events = await shown();
+    expect([...events.keys()]).toEqual(times);
+    const titles = ['2026-03-19 17:00', '2026-03-27 09:00', '2026-04-02 17:00'].map(
+      (time) => events.get(time)?.summary,
+    );
+    expect(titles).toEqual(['Piano', 'Cello', 'Cello']);
+    expect(events.get('2026-03-27 09:00')?.description).toBe('Waltz');
+  },
+);
+
 test.each<[string, GoogleEvent, string]>([
   ['a text', {}, '17:00'],
   ['a text and a later end', hours('2026-03-05', '17:00', '19:00'), '17:00'],
