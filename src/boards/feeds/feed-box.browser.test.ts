@@ -68,6 +68,8 @@ test.each([
     'None',
   ],
   [{ group: 'none', limit: 1 }, '1 more not shown', 'Dig'],
+  [{ shape: 'wall', limit: 1 }, '1 more not shown', 'Dig'],
+  [{ shape: 'gallery', limit: 1 }, '1 more not shown', 'Dig'],
   [
     { group: 'type', kinds: ['task', 'note'], rules: allOf(ruleCondition('day', 'within', 'past')) },
     'Notes',

@@ -96,8 +96,8 @@ function contents(feed: DrawnFeed, { columns: found, total, shown }: FeedResult)
   const adders = () => renderColumnAdders(`feed:${blockId}`, 'all', feedAdds(feed));
   const more = moreLine(total - shown);
   const withMore = (...elements: HTMLElement[]) => (more ? [...elements, more] : elements);
-  if (shape === 'wall') return [renderFeedWall(feed, columns), adders()];
-  if (shape === 'gallery') return [renderFeedGallery(feed, columns)];
+  if (shape === 'wall') return withMore(renderFeedWall(feed, columns), adders());
+  if (shape === 'gallery') return withMore(renderFeedGallery(feed, columns));
   if (group !== 'none') return withMore(renderFeedStrip(feed, columns));
   const items = columns.flatMap((column) => column.items);
   const draw = (some: readonly FeedItem[]) => some.flatMap((item) => renderFeedItem(feed, item) ?? []);
