@@ -88,6 +88,33 @@ test('a day typed before midnight stays the same day when the task is added afte
   }
 });
 
+test('a morning hour that is typed in the evening is that of tomorrow, also where tasks for today are added', () => {
+  setClock('2026-03-05T22:00:00Z');
+  const [today, tomorrow] = ['2026-03-05', '2026-03-06'];
+  const slot = { date: today, start: '23:00' };
+  const cases: [
+    title: string,
+    options: Partial<NewItemOptions>,
+    task: Partial<NewItem['task']>,
+    day: string,
+  ][] = [
+    ['Check the drip at 3am', { day: today }, {}, tomorrow],
+    ['Check the drip at 11pm', { day: today }, {}, today],
+    ['Check the drip', { day: today }, {}, today],
+    ['Check the drip at 3am', { day: '2026-03-09' }, {}, '2026-03-09'],
+    ['Check the drip at 3am', { day: today }, { day: today }, today],
+    ['Check the drip at 3am', { slot }, {}, today],
+  ];
+  for (const [title, options, task, scheduledFor] of cases) {
+    const added = addNewTask(itemOf(makeStore(), title, options, task));
+    expect(added, `${title} ${JSON.stringify({ ...options, ...task })}`).toMatchObject({ scheduledFor });
+  }
+  const store = makeStore();
+  const make = (title: string) => void store.addTask(title, { scheduledFor: today });
+  const asked = addNewTask(itemOf(store, 'Remind me to check the drip at 3am', { make }));
+  expect(asked).toMatchObject({ scheduledFor: tomorrow, remindAt: `${tomorrow}T03:00` });
+});
+
 test('A new task was never put off, although the typed day takes the place of the one that it was made for', () => {
   setClock('2026-03-03T10:00:00Z');
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true })] });

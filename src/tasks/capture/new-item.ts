@@ -264,6 +264,8 @@ export function newTaskDay(
   if (task.day !== undefined) return task.day;
   if (line.scheduledFor && namesDay(line)) return line.scheduledFor;
   const given = options.day === undefined ? madeFor : options.day;
+  // Nobody means a morning that is over. In the evening, a typed "3am" is that of tomorrow on a page for today, too.
+  if (given === todayKey() && line.scheduledFor && !task.time) return line.scheduledFor;
   const usual = given === undefined ? defaultNewTaskDay(store.data, listId) : null;
   return given ?? line.scheduledFor ?? usual ?? (task.time ? todayKey() : null);
 }
