@@ -122,7 +122,7 @@ test('items of a pillar are shown in columns, where they can be used', async () 
   await expect.poll(() => columns().Tasks).toEqual(['Pinned', 'Some day']);
   await expect.poll(() => document.activeElement?.ariaLabel).toBe('Mark done: Some day');
   press('Mark done: Read');
-  press('Mark not done: Read');
+  press('Read — marked for today. Press again to mark it missed.');
   expect(button('Read — missed. Press to clear it.').textContent).toBe('×');
   expect(store.undo()).toBe('Marked the habit');
   press('New habit');

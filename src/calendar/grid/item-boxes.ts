@@ -70,7 +70,7 @@ export function renderHabitBox(
   const tick = itemTick(
     isDone ? 'on' : result === 'missed' ? 'missed' : 'off',
     otherPressWords(store.data, habit.id, day) ??
-      `${isDone ? 'Mark not done' : result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
+      `${result === 'missed' ? 'Missed. Mark done' : 'Mark done'}: ${habit.label}`,
     () => {
       if (press()) playSound('complete', store.data.settings);
     },

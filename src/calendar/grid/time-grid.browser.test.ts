@@ -151,6 +151,7 @@ describe('the shown days', () => {
     for (const tick of above) tick.click();
     expect(store.habitState('hb-run', wednesday)).toBe('done');
     expect(buttonsNamed('Mark not done: Write')).toHaveLength(1);
+    expect(buttonsNamed('Run — marked for today. Press again to mark it missed.')).toHaveLength(1);
     expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
   });
 

@@ -266,7 +266,8 @@ test('in the schedule, a day is a list in which items can be completed', () => {
   press('Mark for this day');
   expect(store.data.tasks[0]?.status).toBe('done');
   expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-read', date: today, state: 'done' }]);
-  expect([buttonsNamed('Mark not done'), buttonsNamed('Mark missed for this day')].flat()).toHaveLength(2);
+  const habitTick = 'Read — marked for today. Press again to mark it missed.';
+  expect([buttonsNamed('Mark not done'), buttonsNamed(habitTick)].flat()).toHaveLength(2);
   chooseView('Schedule');
   expect(title()).toBe('Mar 2–8');
   expect(chipsOn(today)).toContain('Trip');

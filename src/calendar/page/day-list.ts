@@ -26,7 +26,7 @@ function habitTickPress(store: PlanStore, { id }: AgendaItem, day: DayKey): () =
 function tickLabel({ kind, done, missed }: AgendaItem): string {
   if (kind === 'task') return done ? 'Mark not done' : 'Mark done';
   if (missed) return 'Missed. Mark done';
-  return done ? 'Mark missed for this day' : 'Mark for this day';
+  return 'Mark for this day';
 }
 
 function tickOf(store: PlanStore, item: AgendaItem, day: DayKey): HTMLElement {

@@ -21,11 +21,7 @@ export function scheduleItemClass(
 
 function habitTick({ store }: DrawnSchedule, item: ScheduleItem, day: DayKey): HTMLElement {
   const { id, title, done, missed } = item;
-  const says = done
-    ? 'marked for this day'
-    : missed
-      ? 'missed. Press to mark it done'
-      : 'mark it for this day';
+  const says = missed ? 'missed. Press to mark it done' : 'mark it for this day';
   const label = otherPressWords(store.data, id, day) ?? `${title} — ${says}.`;
   const press = habitPress(store, id, day);
   return itemTick(done ? 'on' : missed ? 'missed' : 'off', label, () => {

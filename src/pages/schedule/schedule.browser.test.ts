@@ -99,7 +99,9 @@ test('a habit is marked for the day under which it is shown', () => {
   const open = openSchedule({ range: 'week', withHabits: true }, { habits: [makeHabit('Run')] });
   buttonsNamed('Run — missed. Press to mark it done.', open.page)[0]?.click();
   expect(open.store.data.habitEntries).toMatchObject([{ date: '2026-03-02', state: 'done' }]);
-  expect(buttonsNamed('Run — marked for this day.', open.page)).toHaveLength(1);
+  expect(buttonsNamed('Run — marked for that day. Press again to mark it missed.', open.page)).toHaveLength(
+    1,
+  );
 });
 
 test('the tick of a habit says what a press does, also if that isn’t marking the day done', () => {

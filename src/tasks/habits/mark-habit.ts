@@ -98,8 +98,8 @@ export function habitPressWords(plan: PlanDocument, habit: Habit, day: DayKey): 
 }
 
 /**
- * What a habit's tick says where ticks have short words of their own, such as "Mark done" and "Mark not done", if a press
- * does something else.
+ * What a habit's tick says where ticks have short words of their own, such as "Mark done", if a press does something
+ * else: on a day that is done, it marks the day missed.
  */
 export function otherPressWords(plan: PlanDocument, id: string, day: DayKey): string | undefined {
   const habit = recordById(plan.habits, id);
@@ -107,8 +107,8 @@ export function otherPressWords(plan: PlanDocument, id: string, day: DayKey): st
   const rule = habitRule(habit);
   const marked = habitEntryState(plan, id, day);
   const isOnceADay = rule.kind !== 'limit' && timesPerDay(rule) === 1;
-  const isCovered = marked !== 'done' && habitDayResult(plan, habit, day) === 'done';
-  if (isOnceADay && marked !== 'missed' && !isCovered) return undefined;
+  const isDone = habitDayResult(plan, habit, day) === 'done';
+  if (isOnceADay && marked !== 'missed' && !isDone) return undefined;
   return `${habit.label} — ${habitPressWords(plan, habit, day)}`;
 }
 
