@@ -117,11 +117,21 @@ function seriesOf(
 const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
 
 /**
- * The time zone in which the rule of a series counts its days. For a new rule, and for a series without a zone, it is
- * that of the plan.
+ * The time zone in which the rule of a series counts its days. A series without a zone is in that of the plan. So is one
+ * that gets a new rule together with new times, or for an event that is on another day in its own zone.
  */
-function zoneOfRule({ start }: GoogleEvent, rule: string[] | undefined): string {
-  return (!rule && start?.timeZone) || currentTimeZone();
+function zoneOfRule(
+  series: GoogleEvent,
+  occurrence: SavedEvent,
+  changes: GoogleEvent,
+  rule: string[] | undefined,
+): string {
+  const zone = series.start?.timeZone || currentTimeZone();
+  if (!rule) return zone;
+  const isOnSameDay = [instanceOriginalDate, seriesStartDate].every(
+    (dayOf) => dayOf(occurrence, zone) === dayOf(occurrence),
+  );
+  return isOnSameDay && !changes.start && !changes.end ? zone : currentTimeZone();
 }
 
 /**
@@ -225,7 +235,9 @@ export async function saveFollowing(
   }: SeriesWrite & { toCalendar?: string | undefined },
 ): Promise<MovedSeries> {
   const series = await seriesOf(client, calendarId, occurrence);
-  const zone = zoneOfRule(series, rule);
+  // The plan's own calendar takes a new rule on the plan's clock.
+  const isForPlan = rule !== undefined && isLocalCalendarId(toCalendar);
+  const zone = isForPlan ? currentTimeZone() : zoneOfRule(series, occurrence, changes, rule);
   const since = instanceOriginalDate(occurrence, zone);
   const staysApart = isApart(occurrence, changes, rule, zone);
   const times = staysApart ? plannedTimes(since, series, zone) : occurrence;
@@ -354,7 +366,7 @@ export async function saveWholeSeries(
   { rule, notify = false, client = googleClient() }: SeriesWrite,
 ): Promise<MovedSeries> {
   const series = await seriesOf(client, calendarId, occurrence);
-  const zone = zoneOfRule(series, rule);
+  const zone = zoneOfRule(series, occurrence, changes, rule);
   const { recurrence: _, ...told } = changes;
   // If the series no longer repeats, the event that is left gets all fields of the one that the person has changed.
   const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;

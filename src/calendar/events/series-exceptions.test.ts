@@ -140,6 +140,27 @@ test.each([berlin, 'America/New_York', 'Asia/Singapore'])(
   },
 );
 
+test.each([
+  ['all', saveWholeSeries],
+  ['the following ones', saveFollowing],
+])('lessons keep their hours in Berlin when %s get an end in a plan in New York', async (_, save) => {
+  await lessons();
+  const times = [...(await shown()).keys()];
+  setDeviceZone('America/New_York');
+  await save(calendarId, await eventAt('2026-03-05 17:00'), {}, untilDecember);
+  expect([...(await shown()).keys()]).toEqual(times.filter((time) => time < '2027'));
+});
+
+test('lessons that get an end and go to the plan’s own calendar are at its hours there', async () => {
+  await lessons();
+  setDeviceZone('America/New_York');
+  const store = makeStore();
+  client.useLocal(makeLocalCalendarSource(store));
+  const way = { ...untilDecember, toCalendar: localCalendarId };
+  await saveFollowing(calendarId, await eventAt('2026-03-05 17:00'), {}, way);
+  expect(store.data.localSeries).toMatchObject([{ date: '2026-03-05', start: '11:00', end: '12:00' }]);
+});
+
 test.each<[string, GoogleEvent, string]>([
   ['a text', {}, '17:00'],
   ['a text and a later end', hours('2026-03-05', '17:00', '19:00'), '17:00'],
