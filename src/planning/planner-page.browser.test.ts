@@ -1,10 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page as screen } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText } from '#kit/screen.ts';
+import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
 import { isPlanReminderOn } from '#plan/reminders/plan-reminders.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -62,6 +63,17 @@ test('on a wide screen, a day is marked as planned and unmarked again, and today
   expect([settings.plannedDays, settings.dailyPlanDay]).toEqual([['2026-02-18', tomorrow], undefined]);
   press('Go to Today');
   expect(go).toHaveBeenCalledWith('today');
+});
+
+test('the key on the button for a new task adds it to the day that is being planned, as the button does', async () => {
+  await screen.viewport(1400, 900);
+  const { store } = startShell('planner');
+  onTestFinished(() => document.body.replaceChildren());
+  press('Tomorrow');
+  await userEvent.keyboard('t');
+  await expect.poll(() => document.activeElement?.localName).toMatch(/input|textarea/);
+  await userEvent.keyboard('Post letter{Enter}');
+  await expect.poll(() => store.data.tasks).toMatchObject([{ title: 'Post letter', scheduledFor: tomorrow }]);
 });
 
 test('whoever has opened the month is not reminded to plan it any more', async () => {

@@ -33,6 +33,9 @@ function letterKeyTarget(event: KeyboardEvent): LetterTarget | undefined {
   return Object.hasOwn(letterTargets, letter) ? letterTargets[letter] : undefined;
 }
 
+/** The button of the page that has the key for a new task, such as the one that adds it to the day of the planner. */
+const ownTaskButton = () => document.querySelector<HTMLElement>('main [aria-keyshortcuts="T"]');
+
 function openByLetter(shell: ShellCore, target: LetterTarget): void {
   const openPage = (page: string, query?: string) => {
     if (!shell.allowed(page)) return;
@@ -43,7 +46,12 @@ function openByLetter(shell: ShellCore, target: LetterTarget): void {
     case 'search':
       openFindPalette(shell);
       break;
-    case 'task':
+    case 'task': {
+      const button = ownTaskButton();
+      if (button) button.click();
+      else openNewItem(shell, target);
+      break;
+    }
     case 'event':
       openNewItem(shell, target);
       break;

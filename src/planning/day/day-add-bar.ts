@@ -16,7 +16,13 @@ export function dayAddBar(store: PlanStore, day: DayKey): HTMLElement {
     });
   return buildElement(
     'button',
-    { class: 'day-add', type: 'button', title: `Add a task to ${word}`, onClick: add },
+    {
+      class: 'day-add',
+      type: 'button',
+      title: `Add a task to ${word}`,
+      'aria-keyshortcuts': 'T',
+      onClick: add,
+    },
     makeSpan('day-add-mark', '+'),
     makeSpan('day-add-text', `Add a task for ${word}`),
     buildElement('kbd', { 'aria-hidden': 'true' }, 'T'),
