@@ -191,6 +191,13 @@ test('Ctrl+Z takes back ticks on a shared list before what was done in the own p
   expect(undo()).toEqual(['Undone — added a task.', false, false, 0]);
 });
 
+test('a screen reader tells whose tick has the focus, and which task was ticked', async () => {
+  await openList({}, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  expect(button('Mark done').closest('[role="group"]')?.ariaLabel).toBe('Tent');
+  press('Mark done');
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('Marked done: Tent');
+});
+
 test('a task can be dragged on right after it was ticked', async () => {
   const tent = makeRecord('s', 'Tent', { laneId: 'now', scheduledFor: todayKey() });
   const { find } = await openList({}, [tent]);

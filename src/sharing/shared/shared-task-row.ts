@@ -7,6 +7,7 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
@@ -72,7 +73,10 @@ function drawSharedTaskRow(
     tick.title = canDone ? tick.ariaLabel : 'You can view this task';
   };
   const isDone = data.status === 'done';
-  const change = (isDone: boolean) => void engine.setDone(shareId, id, isDone, data.laneId);
+  const change = (isDone: boolean) => {
+    void engine.setDone(shareId, id, isDone, data.laneId);
+    if (isDone) sayAloud(() => `Marked done: ${title}`);
+  };
   const tick = makeButton('tick', tickPress({ row: () => row, isDone, show, change }));
   tick.disabled = !canDone;
 
@@ -96,6 +100,9 @@ function drawSharedTaskRow(
     pinButton(engine, shareId, record, canEdit),
   );
   show(isDone);
+  // The buttons have the same names in all rows, so the row is a group with the task's title.
+  row.role = 'group';
+  row.ariaLabel = title;
   Object.assign(row.dataset, { sharedTask: id, record: `shared-task:${id}` });
   if (canDone) titleButton.setAttribute('aria-keyshortcuts', columnKeys);
   wholeCardOpener(row, open);
