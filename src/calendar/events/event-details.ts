@@ -7,7 +7,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { calendarEventId, eventTypeWhy, wholeEventId } from '#plan/calendar/calendar-events.ts';
 import { calendarName, isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
-import { plainDescriptionText } from '#plan/calendar/event-form.ts';
+import { plainDescriptionText, repeatLinesHere } from '#plan/calendar/event-form.ts';
 import { noticeText } from '#plan/calendar/event-notifications.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
@@ -146,7 +146,7 @@ export function fetchedDetails({ store, event, isOpen }: EventView): FetchedDeta
 
     if (!recurringEventId) return;
     const series = await client.getEvent(sourceId, recurringEventId, false);
-    repeatLine.textContent = rruleSummary(series.recurrence, date);
+    repeatLine.textContent = rruleSummary(repeatLinesHere(series, stored), date);
     repeatLine.hidden = !repeatLine.textContent;
   };
   fetchThem().catch(() => {});

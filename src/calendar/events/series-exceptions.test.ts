@@ -7,9 +7,11 @@ import { ann } from '#kit/google-account.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { draftOfEvent } from '#plan/calendar/event-draft.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
+import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import { moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 // What was changed or cancelled in single events of a series at Google stays so when the series changes.
@@ -159,6 +161,26 @@ test('lessons that get an end and go to the plan’s own calendar are at its hou
   const way = { ...untilDecember, toCalendar: localCalendarId };
   await saveFollowing(calendarId, await eventAt('2026-03-05 17:00'), {}, way);
   expect(store.data.localSeries).toMatchObject([{ date: '2026-03-05', start: '11:00', end: '12:00' }]);
+});
+
+test.each([
+  ['all', saveWholeSeries],
+  ['the following ones', saveFollowing],
+])('events that are on the day before in the plan stay there when %s get an end', async (_, save) => {
+  const inSingapore = (clock: string) => ({
+    dateTime: `2026-03-12T${clock}:00`,
+    timeZone: 'Asia/Singapore',
+  });
+  const recurrence = ['RRULE:FREQ=WEEKLY;BYDAY=TH'];
+  await ann.addEvent({ start: inSingapore('09:00'), end: inSingapore('10:00'), recurrence });
+  setDeviceZone('America/New_York');
+  const event = await eventAt('2026-03-12 02:00');
+  const series = await client.getEvent(calendarId, event.recurringEventId ?? '');
+  const { form } = draftOfEvent(event, calendarId, series);
+  expect(form).toMatchObject({ freq: 'WEEKLY', byDay: ['WE'] });
+  const rule = buildRepeatLines({ ...form, endsKind: 'after', count: 3 }) ?? [];
+  await save(calendarId, event, {}, { rule });
+  expect([...(await shown()).keys()]).toEqual(['12', '19', '26'].map((day) => `2026-03-${day} 02:00`));
 });
 
 test.each<[string, GoogleEvent, string]>([

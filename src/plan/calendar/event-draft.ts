@@ -9,6 +9,7 @@ import {
   formToGoogleEvent,
   googleEventToForm,
   laterDay,
+  repeatLinesHere,
   seedToForm,
 } from './event-form.ts';
 import { minutesBetween } from './event-timing.ts';
@@ -54,7 +55,7 @@ export function draftOfEvent(
   series: GoogleEvent | undefined,
 ): EventDraft {
   const form = googleEventToForm(stored);
-  if (series) Object.assign(form, parseRepeatForm(series.recurrence, form.startDate));
+  if (series) Object.assign(form, parseRepeatForm(repeatLinesHere(series, stored), form.startDate));
   const props = migratePropKeys(stored.extendedProperties?.private) ?? {};
   const { pillarId } = pillarFromProp(props[pillarPropKey]);
   const single = pillarId === undefined ? undefined : pillarId === null ? [] : [pillarId];
