@@ -5,7 +5,7 @@ import { applyChanges, isPlainObject, sameJson } from './change-lists.ts';
 import { removalsIn } from './trash.ts';
 
 /** The fields that tie a record to others, or tell its place there. */
-const tieFields = [
+export const tieFields: readonly string[] = [
   ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
   ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
 ];
@@ -22,7 +22,8 @@ export function changesThatRetie(plan: PlanDocument, change: ChangeEntry): Chang
   // Sections that were added or renamed since stay as they are.
   if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
-  if (!now || !taken.length || taken.some((field) => !sameJson(now[field], after[field]))) return [];
+  const hadTies = taken.some((field) => before[field]);
+  if (!now || !hadTies || taken.some((field) => !sameJson(now[field], after[field]))) return [];
   const tied = { ...after };
   for (const field of taken) {
     if (field in before) tied[field] = before[field];

@@ -5,6 +5,7 @@ import { leadOf, namesOneOf, wordsOf } from '#kit/plan-words.ts';
 import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { callOperation, operationNames, planWithAll } from '#kit/random-operations.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { tieFields } from '#plan/changes/lost-ties.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -70,12 +71,24 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const isNext = !old.has(record) && found.has(`${record}.spawnedFrom`);
     return isNext && (isPassedOn(field) || ['dayStart', 'eventOwnTime'].includes(field));
   };
+  // What a deletion on one side has untied is tied again if the other side has kept what was deleted.
+  const outlived = paths.filter(
+    (path) => old.has(path) && found.has(path) && (!own.has(path) || !other.has(path)),
+  );
+  const isTiedAgain = (path: string) => {
+    const [, record = '', field] = /^(\.\w+\/[^./]+)(?:\.(\w+))?/.exec(path) ?? [];
+    const ties = tieFields.map((name) => `${record}.${name}`);
+    return (
+      (!field || (tieFields.includes(field) && found.get(path) === old.get(path))) &&
+      ties.some((tie) => found.get(tie) === old.get(tie) && namesOneOf(old.get(tie), outlived))
+    );
+  };
   // What reminds of a task also follows from its day, which the other side may have changed.
   const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
-    if (path.endsWith('#') || isReminder(path) || isOfSeries(path)) return [];
+    if (path.endsWith('#') || isReminder(path) || isOfSeries(path) || isTiedAgain(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     const isText = /\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
     if (isText && here !== before && there !== before) return [];

@@ -154,10 +154,13 @@ function removeSetAside(store: PlanStore, ids: ReadonlySet<string>): void {
 export const trashOperations = {
   /** Puts back what an entry removed, or only one record of it; false when the entry is gone. */
   restoreFromTrash(this: PlanStore, id: string, recordId?: string): boolean {
-    this.editAll();
-    const entry = recordById(this.trash, id) ?? recordById(deletedByOthers(this.data), id);
-    if (!entry) return false;
+    const find = () => recordById(this.trash, id) ?? recordById(deletedByOthers(this.data), id);
+    if (!find()) return false;
     this.checkpoint('Restored');
+    // Comes after the checkpoint, which can put what was deleted last into the trash.
+    this.editAll();
+    const entry = find();
+    if (!entry) return false;
     const changes = recordId === undefined ? entry.changes : changesAbout(entry.changes, recordId);
     const restored = new Set(changes);
     const removals = removalsIn(this.data, changes);
@@ -166,7 +169,7 @@ export const trashOperations = {
       return task !== undefined && isDeletedByOther(task);
     };
     const setAside = changes.filter(isRemoval).filter(isSetAside);
-    const latest = withLatestRecords(this.trash, structuredClone(changes));
+    const latest = structuredClone(withLatestRecords(this.trash, changes));
     applyChanges(this.data, changesThatRestore(this.data, latest));
     // With other things, a task comes back as it was: set aside, if somebody else had deleted it before.
     const tasks = removals.every(isSetAside) ? [...setAside, ...removals] : setAside;
