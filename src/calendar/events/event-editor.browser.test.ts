@@ -22,6 +22,15 @@ const closed = () => vi.waitFor(() => expect(isOpen()).toBe(false));
 const scopes = () => [...document.querySelectorAll('.scope-option')].map(({ textContent }) => textContent);
 const asked = () => vi.waitFor(() => expect(scopes()).not.toEqual([]));
 
+async function renameFollowing(title: string): Promise<void> {
+  write('Title', title);
+  press('Save');
+  await asked();
+  document.querySelectorAll<HTMLElement>('.scope-option')[1]?.click();
+  press('OK');
+  await closed();
+}
+
 function setTime(name: string, value: string): void {
   const time = write(name, value);
   time.dispatchEvent(new Event('change'));
@@ -290,12 +299,7 @@ describe('an event of a series', () => {
     const [, second] = store.data.events.map(({ id }) => id);
     store.updateLocalCopy(second ?? '', { date: '2026-01-14', start: '15:00', end: '16:00' });
     await openEvent(store, eventById(store.data, second));
-    write('Title', 'Concert');
-    press('Save');
-    await asked();
-    document.querySelectorAll<HTMLElement>('.scope-option')[1]?.click();
-    press('OK');
-    await closed();
+    await renameFollowing('Concert');
     expect(store.data.events.map(({ date, start, title }) => `${date} ${start} ${title}`).sort()).toEqual([
       `${monday} 09:00 Choir`,
       '2026-01-14 15:00 Concert',
@@ -308,12 +312,7 @@ describe('an event of a series', () => {
     const store = await openSecond();
     press('Comments');
     write('Comment', 'Bring the scores');
-    write('Title', 'Concert');
-    press('Save');
-    await asked();
-    document.querySelectorAll<HTMLElement>('.scope-option')[1]?.click();
-    press('OK');
-    await closed();
+    await renameFollowing('Concert');
     const begun = async () => {
       await openEvent(store, store.data.events[1]);
       press('Comments');
