@@ -314,6 +314,8 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve));
   open.drawAnew();
   expect(open.page.querySelector('[role=status]')?.textContent).toBe(message);
+  // A message is kept until it has been seen: the next box would show it.
+  await new Promise<void>(afterTwoFrames);
 });
 
 test.each([
