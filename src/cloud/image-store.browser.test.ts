@@ -49,6 +49,10 @@ beforeEach(() => {
   Object.assign(buildConfig, { backendUrl: 'https://backend.test', backendKey: 'sb_publishable_1' });
   setPhotoAuth(auth);
   vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
+    if (url.endsWith('/rpc/missing_photos')) {
+      const { p_ids: ids } = JSON.parse(String(body)) as { p_ids: string[] };
+      return Response.json(ids.filter((id) => !account.has(id)));
+    }
     const id = url.split('/').at(-1) ?? '';
     expect(url.replace('/authenticated', '')).toBe(
       `https://backend.test/storage/v1/object/photos/u%201/${id}`,
@@ -282,6 +286,16 @@ test('a released picture is deleted a day later, unless something shows it again
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
   await settleImages();
   expect([...account.keys()]).toEqual([kept]);
+});
+
+test('a picture that another device has deleted from the account while this one was away is uploaded again, if the plan still uses it', async () => {
+  const ids = [await saveImage(picture('used')), await saveImage(picture('unused'))];
+  await vi.waitFor(() => expect([...account.keys()]).toEqual(ids));
+  show(ids[0] ?? '');
+  account.clear();
+  lookAfter();
+  await settleImages();
+  expect([...account.keys()]).toEqual([ids[0]]);
 });
 
 test('large pictures are reduced, and small ones aren’t enlarged', async () => {

@@ -11,6 +11,7 @@ import {
   deletePhoto,
   doubtPhotos,
   downloadPhoto,
+  findLostPhotos,
   hasPhotoAccount,
   isTooLargePhoto,
   leavePhotoHere,
@@ -335,8 +336,9 @@ export const sendWaitingImages = (): Promise<void> => settle();
 let afterSync = async (): Promise<void> => {};
 
 /**
- * Uploads the pictures whose upload has failed, and deletes released ones. To be called after each successful sync:
- * before it, other devices may show pictures that are no longer in the plan of this one.
+ * Uploads the pictures whose upload has failed or that the account has lost, and deletes released ones. To be called
+ * after each successful sync: before it, other devices may show pictures that are no longer in the plan of this one, and
+ * the other way round.
  */
 export const settleImages = (): Promise<void> => afterSync();
 
@@ -348,13 +350,24 @@ export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
     await retryPendingPhotos(collectImageIdsInUse(store.data), readHere, sendImage);
     if (!hasPhotoAccount()) await deleteReleased(store);
   };
+  /** The account that has said which pictures it has lost. Other devices may have deleted some while this one was away. */
+  let asked: string | undefined;
+  const sendMissing = async () => {
+    const userId = auth.userId();
+    const lost = asked === userId ? [] : await findLostPhotos(collectImageIdsInUse(store.data));
+    if (lost) asked = userId;
+    await retryPendingPhotos(lost ?? [], readHere, sendImage);
+  };
   let sending: Promise<void> | undefined;
   afterSync = async () => {
-    sending ??= retryPendingPhotos([], readHere, sendImage).finally(() => {
+    sending ??= sendMissing().finally(() => {
       sending = undefined;
     });
     await Promise.all([sending, deleteReleased(store)]);
   };
   setTimeout(settle, settledAfterMs);
-  addEventListener('online', settle);
+  addEventListener('online', () => {
+    asked = undefined;
+    void settle();
+  });
 }

@@ -72,25 +72,28 @@ export function doubtPhotos(ids: ReadonlySet<string>): void {
   if (sure.length < sent.length) writeStoredJson(photosSentKey, sure);
 }
 
-interface PhotoTarget {
+interface RequestTarget {
   url: string;
   headers: Record<string, string>;
 }
 
-/** The address of a picture in the account, and the headers for the request. Undefined if nobody is signed in. */
-async function photoTarget(id: string): Promise<PhotoTarget | undefined> {
+/** An address in the backend for the signed-in person, and the headers for the request. Undefined if nobody is. */
+async function accountTarget(pathFor: (userId: string) => string): Promise<RequestTarget | undefined> {
   const settings = backendSettings();
   const userId = photoAuth?.userId();
   if (!settings || !userId) return undefined;
   const token = await photoAuth?.token().catch(() => undefined);
   // Another person may have signed in in the meantime.
   if (!token || photoAuth?.userId() !== userId) return undefined;
-  const path = [bucket, userId, id].map(encodeURIComponent).join('/');
   return {
-    url: `${settings.url}/storage/v1/object/${path}`,
+    url: settings.url + pathFor(userId),
     headers: { apikey: settings.anonKey, authorization: `Bearer ${token}` },
   };
 }
+
+/** The address of a picture in the account. */
+const photoTarget = (id: string): Promise<RequestTarget | undefined> =>
+  accountTarget((userId) => `/storage/v1/object/${[bucket, userId, id].map(encodeURIComponent).join('/')}`);
 
 /** Whether the same request may succeed later. */
 const isPassing = (status: number): boolean => status === 401 || status === 429 || status >= 500;
@@ -211,6 +214,33 @@ export async function deletePhoto(id: string): Promise<void> {
   mark(photosRefusedKey, id, false);
   const target = await photoTarget(id);
   if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
+}
+
+/**
+ * Finds out which pictures the account has lost, because another device has deleted them there while this one still used
+ * them. They are marked, so that they can be uploaded again. Undefined if the account doesn't say.
+ */
+export async function findLostPhotos(idsInUse: readonly string[]): Promise<string[] | undefined> {
+  const sent = sentPhotos();
+  const ids = idsInUse.filter((id) => sent.has(id));
+  if (ids.length === 0) return [];
+  const target = await accountTarget(() => '/rest/v1/rpc/missing_photos');
+  if (!target) return undefined;
+  try {
+    const answer = await fetch(target.url, {
+      method: 'POST',
+      headers: { ...target.headers, 'content-type': 'application/json' },
+      body: JSON.stringify({ p_ids: ids }),
+      signal: AbortSignal.timeout(longestSilenceMs),
+    });
+    const missing: unknown = answer.ok && (await answer.json());
+    if (!Array.isArray(missing)) return undefined;
+    const lost = ids.filter((id) => missing.includes(id));
+    doubtPhotos(new Set(lost));
+    return lost;
+  } catch {
+    return undefined;
+  }
 }
 
 const isMissing = (id: string): boolean => readIds(photosPendingKey).has(id) || !sentPhotos().has(id);
