@@ -10,20 +10,17 @@ import {
 } from '#cloud/google/move-series.ts';
 import type { Calendars } from '#cloud/google/resumable-changes.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, currentTimeZone, daysBetween, momentOnClock, weekdayOf } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { earlierDay, instanceOriginalDate, seriesStartDate } from '#plan/calendar/event-form.ts';
-import { type GoogleEvent, type GoogleEventTime, newGoogleEventId } from '#plan/calendar/google-event.ts';
-import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
+import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { endsByDay, endsByMoment } from '#plan/calendar/google-repeat-lines.ts';
 import {
   carriedTimes,
-  clockTimeOn,
   type EventTime,
-  type GoogleTimes,
   isShownInPart,
   timesAsTold,
 } from '#plan/calendar/moved-event-times.ts';
@@ -38,6 +35,12 @@ import {
   type SeriesMove,
   type SeriesScope,
 } from '#plan/calendar/series-moves.ts';
+import {
+  linesOnOtherDays,
+  plannedTimes,
+  seriesOnPlanClock,
+  seriesTimes,
+} from '#plan/calendar/series-zones.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
@@ -116,22 +119,36 @@ function seriesOf(
 
 const isAllDay = ({ start }: GoogleEvent) => Boolean(start?.date);
 
+/** How a change to a series counts its days. */
+interface SeriesDays {
+  /** The time zone of its days. */
+  zone: string;
+  /** By how many days they are later than in the series' own time zone. */
+  later: number;
+  /** The new rule, if there is one. */
+  rule: string[] | undefined;
+}
+
 /**
- * The time zone in which the rule of a series counts its days. A series without a zone is in that of the plan. So is one
- * that gets a new rule together with new times, or for an event that is on another day in its own zone.
+ * How to count the days of a series for a change to one of its events. They are those of its own time zone, or of the
+ * plan's if it has none. A new rule was chosen on the plan's days, and is converted. Only with new times, or if no rule
+ * says the same there, the series changes to the plan's time zone.
  */
-function zoneOfRule(
+function daysOfChange(
   series: GoogleEvent,
   occurrence: SavedEvent,
   changes: GoogleEvent,
   rule: string[] | undefined,
-): string {
-  const zone = series.start?.timeZone || currentTimeZone();
-  if (!rule) return zone;
-  const isOnSameDay = [instanceOriginalDate, seriesStartDate].every(
-    (dayOf) => dayOf(occurrence, zone) === dayOf(occurrence),
-  );
-  return isOnSameDay && !changes.start && !changes.end ? zone : currentTimeZone();
+): SeriesDays {
+  const here = currentTimeZone();
+  const zone = series.start?.timeZone || here;
+  if (!rule || zone === here) return { zone, later: 0, rule };
+  const later = (dayOf: typeof seriesStartDate) => daysBetween(dayOf(occurrence, zone), dayOf(occurrence));
+  const days = later(instanceOriginalDate);
+  const keepsZone = !changes.start && !changes.end && days === later(seriesStartDate);
+  const lines = keepsZone ? linesOnOtherDays(rule, instanceOriginalDate(occurrence), -days) : undefined;
+  if (!lines) return { zone: here, later: days, rule };
+  return { zone, later: 0, rule: endsByDay(lines, series, zone) };
 }
 
 /**
@@ -175,22 +192,27 @@ function isApart(
 
 /** How one event of a series was changed together with others. */
 interface ChangedTogether {
-  /** The day for which it was planned, in a time zone. */
+  /** The day for which it was planned. */
   since: DayKey;
-  zone: string;
+  /** By how many days the days of the change are later than those of the series. */
+  later: number;
   /** The fields in which it now follows its series. */
   changed: readonly string[];
 }
 
-/** The exceptions to a series without what the event that was changed now has no longer of its own. */
+/**
+ * The exceptions to a series on the days of a change, without what the event that was changed now has no longer of its
+ * own.
+ */
 function withoutChanged(
   exceptions: readonly SeriesException[],
-  { since, zone, changed }: ChangedTogether,
+  { since, later, changed }: ChangedTogether,
 ): SeriesException[] {
   return exceptions.map((exception) => {
-    if (!exception.changes || instanceOriginalDate(exception.planned, zone) !== since) return exception;
+    const day = addDays(exception.day, later);
+    if (!exception.changes || day !== since) return { ...exception, day };
     const left = Object.entries(exception.changes).filter(([name]) => !changed.includes(name));
-    return { ...exception, changes: Object.fromEntries(left) };
+    return { ...exception, day, changes: Object.fromEntries(left) };
   });
 }
 
@@ -227,17 +249,22 @@ export async function saveFollowing(
   occurrence: SavedEvent,
   changes: GoogleEvent,
   {
-    rule,
+    rule: newRule,
     notify = false,
     toCalendar = calendarId,
     client = googleClient(),
     newId = newGoogleEventId(),
   }: SeriesWrite & { toCalendar?: string | undefined },
 ): Promise<MovedSeries> {
-  const series = await seriesOf(client, calendarId, occurrence);
-  // The plan's own calendar takes a new rule on the plan's clock.
-  const isForPlan = rule !== undefined && isLocalCalendarId(toCalendar);
-  const zone = isForPlan ? currentTimeZone() : zoneOfRule(series, occurrence, changes, rule);
+  const stored = await seriesOf(client, calendarId, occurrence);
+  const planned = instanceOriginalDate(occurrence, stored.start?.timeZone);
+  const isSplit = planned > seriesStartDate(stored, stored.start?.timeZone);
+  // A whole series is converted when it moves to the plan's own calendar.
+  const series =
+    isSplit && isLocalCalendarId(toCalendar)
+      ? seriesOnPlanClock({ ...stored, ...(newRule && { recurrence: [] }) }, planned)
+      : stored;
+  const { zone, rule } = daysOfChange(series, occurrence, changes, newRule);
   const since = instanceOriginalDate(occurrence, zone);
   const staysApart = isApart(occurrence, changes, rule, zone);
   const times = staysApart ? plannedTimes(since, series, zone) : occurrence;
@@ -248,10 +275,10 @@ export async function saveFollowing(
     ...(end && { end }),
     ...changes,
   };
-  const before = series.recurrence ?? [];
+  const before = stored.recurrence ?? [];
   const oldDay = seriesStartDate(series, zone);
   const to = seriesStartDate(body, zone);
-  const known = endsByDay(before, series, zone);
+  const known = endsByDay(series.recurrence ?? [], series, zone);
   const move = rule ? ruledAnew(rule, since, to, to) : moveSeries(known, since, since, to);
   // The new series may start before the moved event, if events on other weekdays stay in place.
   const { firstDay, days, only, taken } = move;
@@ -272,21 +299,21 @@ export async function saveFollowing(
   const options = { notify: notify && !leavesGuests, withMeet: Boolean(body.conferenceData) };
   const hasNewRule = rule !== undefined;
   const changed = [...Object.keys(changes), ...(staysApart ? [] : ['start', 'end'])];
-  const together = { since, zone, changed };
+  const together = { since, later: daysBetween(planned, since), changed };
 
   if (since <= oldDay || firstDay <= oldDay) {
     const isNews = hasNewRule || Object.keys(changes).length > 0;
     const save = async (home: string, whole: SavedEvent) =>
       isNews
-        ? saveWithExceptions(client, home, whole, body, { ...together, move, hasNewRule, options })
+        ? saveWithExceptions(client, home, whole, body, { ...together, zone, move, hasNewRule, options })
         : whole;
     const take = async (whole: SavedEvent) =>
       toCalendar === calendarId ? whole : client.moveEvent(calendarId, whole.id, toCalendar, { notify });
     // An outside calendar can store more fields than the plan's own. So an event that leaves the plan's calendar is
     // moved first and then saved there.
     const { id } = isLocalCalendarId(calendarId)
-      ? await save(toCalendar, await take(series))
-      : await take(await save(calendarId, series));
+      ? await save(toCalendar, await take(stored))
+      : await take(await save(calendarId, stored));
     return { from: series.id, to: id, days, only, taken, hasNewRule };
   }
   // If the new series starts earlier, the old one has to end before that.
@@ -310,10 +337,10 @@ export async function saveFollowing(
   try {
     // In its own calendar, the plan does this itself.
     if (!isOwn) {
-      const exceptions = withoutChanged(await exceptionsOf(client, calendarId, series), together);
+      const exceptions = withoutChanged(await exceptionsOf(client, calendarId, stored), together);
       await carryExceptions(client, exceptions, toCalendar, made, { nextDay, notify });
     }
-    const ended = { recurrence: endRuleBefore(before, until, isAllDay(series)) };
+    const ended = { recurrence: endRuleBefore(before, until, isAllDay(stored)) };
     await client.saveRaw(calendarId, series.id, ended, { notify: notify && leavesGuests });
   } catch (error) {
     // The old series may have been shortened even though the answer was an error. Unless restoring it succeeds, the new
@@ -328,45 +355,15 @@ export async function saveFollowing(
   return { from: series.id, to: made.id, since: until, days, only, taken, hasNewRule };
 }
 
-/**
- * The start and end of a whole series with its first event on `date`, based on the changed times of one of its events.
- */
-function seriesTimes(
-  date: DayKey,
-  occurrence: GoogleEvent,
-  { start = occurrence.start, end = occurrence.end }: GoogleEvent,
-  zone: string,
-): GoogleTimes {
-  if (start?.date) {
-    const length = end?.date ? daysBetween(start.date, end.date) : 1;
-    return { start: { date }, end: { date: addDays(date, Math.max(1, length)) } };
-  }
-  const from = localDateTimeOf(start?.dateTime ?? '', zone);
-  const to = localDateTimeOf(end?.dateTime ?? start?.dateTime ?? '', zone);
-  return {
-    start: clockTimeOn(date, from.clock, zone),
-    end: clockTimeOn(addDays(date, daysBetween(from.date, to.date)), to.clock, zone),
-  };
-}
-
-/** When the event that a series has on a day takes place, unless it was moved by itself. */
-function plannedTimes(day: DayKey, series: GoogleEvent, zone: string): GoogleTimes {
-  const { start, end } = seriesTimes(day, series, {}, zone);
-  // A time without an offset would be read on the plan's clock.
-  const momentOf = (time: GoogleEventTime | undefined) =>
-    time?.dateTime ? { ...time, dateTime: momentOnClock(time.dateTime, zone).toISOString() } : time;
-  return { start: momentOf(start), end: momentOf(end) } as GoogleTimes;
-}
-
 /** Changes all events of a series in the way in which one of them was changed. */
 export async function saveWholeSeries(
   calendarId: string,
   occurrence: SavedEvent,
   changes: GoogleEvent,
-  { rule, notify = false, client = googleClient() }: SeriesWrite,
+  { rule: newRule, notify = false, client = googleClient() }: SeriesWrite,
 ): Promise<MovedSeries> {
   const series = await seriesOf(client, calendarId, occurrence);
-  const zone = zoneOfRule(series, occurrence, changes, rule);
+  const { zone, later, rule } = daysOfChange(series, occurrence, changes, newRule);
   const { recurrence: _, ...told } = changes;
   // If the series no longer repeats, the event that is left gets all fields of the one that the person has changed.
   const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;
@@ -393,13 +390,15 @@ export async function saveWholeSeries(
   const options = { notify, withMeet: Boolean(body.conferenceData) };
   const changed = [...Object.keys(changes), ...(changes.start || changes.end ? ['start', 'end'] : [])];
   const saved = await saveWithExceptions(client, calendarId, series, body, {
-    ...{ since: from, zone, changed, move, hasNewRule: rule !== undefined, options },
+    ...{ since: from, later, zone, changed, move, hasNewRule: rule !== undefined, options },
   });
   return { from: id, to: saved.id, days, only, taken };
 }
 
 /** How a whole series changes together with one of its events. */
 interface WholeChange extends ChangedTogether {
+  /** The time zone of the days. */
+  zone: string;
   move: SeriesMove;
   hasNewRule: boolean;
   options: WriteOptions;
@@ -414,16 +413,16 @@ async function saveWithExceptions(
   calendarId: string,
   series: SavedEvent,
   body: GoogleEvent,
-  { move, hasNewRule, options, ...together }: WholeChange,
+  { zone, move, hasNewRule, options, ...together }: WholeChange,
 ): Promise<SavedEvent> {
   const { id } = series;
-  const { since, zone, changed } = together;
+  const { since, later, changed } = together;
   const save = () => client.saveRaw(calendarId, id, body, options);
   // In its own calendar, the plan does this itself.
   if (isLocalCalendarId(calendarId)) return save();
   const before = await exceptionsOf(client, calendarId, series);
   const exceptions = withoutChanged(before, together);
-  const opened = before.find(({ planned }) => instanceOriginalDate(planned, zone) === since);
+  const opened = before.find(({ day }) => addDays(day, later) === since);
   if (opened?.changes?.start && changed.includes('start')) {
     // An event that was moved by itself returns to the times of the series if it now moves with the others.
     await client.saveRaw(calendarId, opened.id, seriesTimes(since, series, {}, zone));

@@ -163,25 +163,71 @@ test('lessons that get an end and go to the plan’s own calendar are at its hou
   expect(store.data.localSeries).toMatchObject([{ date: '2026-03-05', start: '11:00', end: '12:00' }]);
 });
 
+const singapore = 'Asia/Singapore';
+
+/** A call every Thursday in Singapore, which is on Wednesday in New York, with two that have a text of their own. */
+async function callsInSingapore(clock: string, recurrence = ['RRULE:FREQ=WEEKLY;BYDAY=TH']): Promise<void> {
+  const onClock = (hour: string) => ({ dateTime: `2026-01-08T${hour}:00`, timeZone: singapore });
+  const end = clock.replace(':00', ':30');
+  await ann.addEvent({ summary: 'Call', start: onClock(clock), end: onClock(end), recurrence });
+  const events = [...(await shown()).values()];
+  for (const index of [8, 12])
+    await ann.changeEvent(events[index]?.id ?? '', { description: `Text ${index}` });
+}
+
 test.each([
-  ['all', saveWholeSeries],
-  ['the following ones', saveFollowing],
-])('events that are on the day before in the plan stay there when %s get an end', async (_, save) => {
-  const inSingapore = (clock: string) => ({
-    dateTime: `2026-03-12T${clock}:00`,
-    timeZone: 'Asia/Singapore',
-  });
-  const recurrence = ['RRULE:FREQ=WEEKLY;BYDAY=TH'];
-  await ann.addEvent({ start: inSingapore('09:00'), end: inSingapore('10:00'), recurrence });
-  setDeviceZone('America/New_York');
-  const event = await eventAt('2026-03-12 02:00');
-  const series = await client.getEvent(calendarId, event.recurringEventId ?? '');
-  const { form } = draftOfEvent(event, calendarId, series);
-  expect(form).toMatchObject({ freq: 'WEEKLY', byDay: ['WE'] });
-  const rule = buildRepeatLines({ ...form, endsKind: 'after', count: 3 }) ?? [];
-  await save(calendarId, event, {}, { rule });
-  expect([...(await shown()).keys()]).toEqual(['12', '19', '26'].map((day) => `2026-03-${day} 02:00`));
-});
+  ['all', saveWholeSeries, { endsKind: 'after', count: 3 }],
+  ['the following ones', saveFollowing, { endsKind: 'after', count: 3 }],
+  ['all', saveWholeSeries, { endsKind: 'on', until: '2026-03-18' }],
+  ['the following ones', saveFollowing, { endsKind: 'on', until: '2026-03-18' }],
+] as const)(
+  'calls that are on the day before in the plan keep their hours when %s get an end',
+  async (_, save, ends) => {
+    await callsInSingapore('09:00');
+    const times = [...(await shown()).keys()];
+    // In New York, the clocks change after the first of them.
+    setDeviceZone('America/New_York');
+    const event = await eventAt('2026-03-05 02:00');
+    const series = await client.getEvent(calendarId, event.recurringEventId ?? '');
+    const { form } = draftOfEvent(event, calendarId, series);
+    expect(form).toMatchObject({ freq: 'WEEKLY', byDay: ['WE'] });
+    await save(calendarId, event, {}, { rule: buildRepeatLines({ ...form, ...ends }) ?? [] });
+    const events = await shown();
+    const isCounted = save === saveWholeSeries && ends.endsKind === 'after';
+    expect([...events.keys()]).toEqual(times.slice(0, isCounted ? 3 : 11));
+    expect(events.get('2026-03-05 02:00')?.description).toBe(isCounted ? undefined : 'Text 8');
+  },
+);
+
+test.each([
+  // In summer, the second one is at midnight in New York, so on Thursday.
+  ['09:00', '20:00'],
+  ['12:00', '23:00'],
+])(
+  'calls at %s in Singapore are in the plan’s own calendar where a plan in New York showed them',
+  async (from, to) => {
+    for (const scope of ['all', 'following']) {
+      await callsInSingapore(from);
+      setDeviceZone('America/New_York');
+      const store = makeStore();
+      client.useLocal(makeLocalCalendarSource(store));
+      const event = [...(await shown()).values()][7] ?? expect.unreachable();
+      const { recurringEventId = '' } = event;
+      if (scope === 'all') await client.moveEvent(calendarId, recurringEventId, localCalendarId);
+      else await saveFollowing(calendarId, event, {}, { toCalendar: localCalendarId });
+      const date = scope === 'all' ? '2026-01-07' : '2026-02-25';
+      expect(store.data.localSeries).toMatchObject([
+        { date, start: to, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=WE'] },
+      ]);
+      const texts = store.data.events.filter(({ description }) => description);
+      expect(texts.map((each) => [each.date, each.start, each.description])).toEqual([
+        ['2026-03-04', to, 'Text 8'],
+        ['2026-04-01', to, 'Text 12'],
+      ]);
+      expect((await shown()).size).toBe(scope === 'all' ? 0 : 7);
+    }
+  },
+);
 
 test.each<[string, GoogleEvent, string]>([
   ['a text', {}, '17:00'],

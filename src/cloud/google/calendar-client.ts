@@ -1,8 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
-import { currentTimeZone, momentOnClock } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, daysBetween, momentOnClock } from '#foundation/dates.ts';
 import { hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { seriesStartDate } from '#plan/calendar/event-form.ts';
 import {
   calendarErrorText,
   calendarWriteErrorText,
@@ -20,6 +21,7 @@ import {
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
+import { seriesOnPlanClock } from '#plan/calendar/series-zones.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { EventCalendar, SavedEvent } from './event-calendar.ts';
@@ -299,10 +301,14 @@ export class GoogleCalendarClient extends GoogleConnection {
       return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
     }
     const event = await this.getEvent(calendarId, eventId);
-    const exceptions = event.recurrence?.length ? await exceptionsOf(this, calendarId, event) : [];
-    const moved = await this.saveRaw(targetId, null, { ...event, id: newGoogleEventId(eventId) });
+    const repeats = Boolean(event.recurrence?.length);
+    const whole = repeats && this.#own(targetId) ? seriesOnPlanClock(event) : event;
+    const exceptions = repeats ? await exceptionsOf(this, calendarId, event) : [];
+    const [from, to] = [event, whole].map((each) => seriesStartDate(each, each.start?.timeZone));
+    const nextDay = (day: DayKey) => addDays(day, daysBetween(from ?? day, to));
+    const moved = await this.saveRaw(targetId, null, { ...whole, id: newGoogleEventId(eventId) });
     try {
-      await carryExceptions(this, exceptions, targetId, moved);
+      await carryExceptions(this, exceptions, targetId, moved, { nextDay });
       if (this.#own(calendarId)) await this.deleteEvent(calendarId, eventId);
       else await this.#deleteMoved(calendarId, event, moved.id, { notify, onNoted });
     } catch (error) {

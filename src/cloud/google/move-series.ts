@@ -40,7 +40,8 @@ export const usualFields = {
 export interface SeriesException {
   id: string;
   seriesId: string;
-  planned: Pick<GoogleEvent, 'originalStartTime' | 'start'>;
+  /** The day for which it was planned, in the time zone of the series. */
+  day: DayKey;
   /** The fields in which it differs from the series. Undefined if it was cancelled. */
   changes: GoogleEvent | undefined;
   /** Whether somebody is invited to this event only. */
@@ -89,7 +90,7 @@ export async function exceptionsOf(
   return (await client.listExceptions(calendarId, series)).map((event) => ({
     id: event.id,
     seriesId: series.id,
-    planned: event,
+    day: instanceOriginalDate(event, series.start?.timeZone),
     changes: event.status === 'cancelled' ? undefined : ownChanges(event, series),
     hasOwnGuests: event.attendees?.some(({ email }) => !invited.has(email)) ?? false,
   }));
@@ -106,8 +107,8 @@ function idAtGoogle(seriesId: string, day: DayKey, { start }: GoogleEvent): stri
 
 /**
  * Applies the changes of single events to a series that was moved, or that was created from another one. `nextDay`
- * converts the old day of an event to the new one, in the time zone of the series. It returns undefined if the series
- * doesn't take place then.
+ * converts the old day of an event to the new one, each in the time zone of its series. It returns undefined if the
+ * series doesn't take place then.
  */
 export async function carryExceptions(
   client: Calendars,
@@ -116,11 +117,10 @@ export async function carryExceptions(
   to: SavedEvent,
   { nextDay = (day: DayKey): DayKey | undefined => day, notify = false } = {},
 ): Promise<void> {
-  const zone = to.start?.timeZone;
   const next = new Map<string, SeriesException>();
   for (const exception of exceptions) {
-    const { id, seriesId, planned } = exception;
-    const day = nextDay(instanceOriginalDate(planned, zone));
+    const { id, seriesId } = exception;
+    const day = nextDay(exception.day);
     // At Google, the events of a series don't always have ids that begin with that of the series.
     const common = seriesId === to.id ? id.replace(/_[^_]*$/, '') : to.id;
     const idOn = isLocalCalendarId(calendarId) ? seriesCopyId : idAtGoogle;

@@ -9,7 +9,6 @@ import {
   formToGoogleEvent,
   googleEventToForm,
   laterDay,
-  repeatLinesHere,
   seedToForm,
 } from './event-form.ts';
 import { minutesBetween } from './event-timing.ts';
@@ -27,6 +26,7 @@ import {
 import { buildRepeatLines, dayCode, isInLastWeek, parseRepeatForm } from './repeat-lines.ts';
 import { expandRecurrence, longestPause } from './series-days.ts';
 import { firstOfRule } from './series-moves.ts';
+import { repeatLinesHere } from './series-zones.ts';
 
 /** An event while its editor is open. */
 export interface EventDraft {

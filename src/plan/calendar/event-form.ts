@@ -1,17 +1,10 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, currentTimeZone, daysBetween, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { readMarkup } from '#foundation/markup-reader.ts';
 import { dayClockOf, endOf, storedEnd } from './event-hours.ts';
 import type { GoogleAttendee, GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
-import {
-  buildRepeatLines,
-  defaultRepeatForm,
-  mapRules,
-  parseRepeatForm,
-  type RepeatForm,
-  rruleDays,
-} from './repeat-lines.ts';
+import { buildRepeatLines, defaultRepeatForm, parseRepeatForm, type RepeatForm } from './repeat-lines.ts';
 
 /** A guest of an event; `raw` is the calendar's own record of a guest who was already there. */
 export interface EventGuest {
@@ -115,22 +108,6 @@ export function instanceOriginalDate(
 /** The first day of a series, in the plan's time zone or in another. */
 export function seriesStartDate(event: Pick<GoogleEvent, 'start'>, zone?: string): DayKey {
   return dayOfTime(event.start, todayKey(), zone);
-}
-
-/** The lines of a series with its weekdays in the plan's time zone, as one of its events shows them. */
-export function repeatLinesHere(series: GoogleEvent, occurrence: GoogleEvent): string[] {
-  const { recurrence = [], start } = series;
-  const days = daysBetween(
-    instanceOriginalDate(occurrence, start?.timeZone),
-    instanceOriginalDate(occurrence),
-  );
-  if (!days) return recurrence;
-  const codesHere = (codes: string) =>
-    rruleDays.filter((_, day) => codes.split(',').includes(rruleDays[(day - days + 7) % 7] ?? '')).join();
-  return mapRules(recurrence, (parts) => {
-    if (new Map(parts).get('FREQ') !== 'WEEKLY') return parts;
-    return parts.map(([key, value]) => [key, key === 'BYDAY' || key === 'WKST' ? codesHere(value) : value]);
-  });
 }
 
 /** The earlier one of two days. */

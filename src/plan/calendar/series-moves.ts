@@ -52,8 +52,10 @@ function ruleOf(lines: readonly string[]): Map<string, string> {
   return parts;
 }
 
-const cannotMove = () =>
-  new Error('The other events of this series can’t go along there. Move this one alone.');
+/** The error for a series that no rule could describe after its move. */
+export function cannotMove(): Error {
+  return new Error('The other events of this series can’t go along there. Move this one alone.');
+}
 
 /** The lines of a monthly series after its event was moved from one day to another. */
 function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[] {
