@@ -21,6 +21,7 @@ import {
   sentPhotos,
   setPhotoAuth,
   uploadPhoto,
+  uploadsEnded,
 } from './photo-storage.ts';
 
 // Pictures and attached files are stored separately from the plan, which refers to them by id. They are kept on the
@@ -338,7 +339,7 @@ let afterSync = async (): Promise<void> => {};
 /**
  * Uploads the pictures whose upload has failed or that the account has lost, and deletes released ones. To be called
  * after each successful sync: before it, other devices may show pictures that are no longer in the plan of this one, and
- * the other way round.
+ * the other way round. Resolves when nothing is being uploaded any more.
  */
 export const settleImages = (): Promise<void> => afterSync();
 
@@ -364,6 +365,7 @@ export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
       sending = undefined;
     });
     await Promise.all([sending, deleteReleased(store)]);
+    await uploadsEnded();
   };
   setTimeout(settle, settledAfterMs);
   addEventListener('online', () => {

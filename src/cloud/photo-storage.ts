@@ -137,6 +137,9 @@ export function uploadPhoto(id: string, picture: Blob | Promise<Blob>): Promise<
   return upload;
 }
 
+/** Resolves when no picture is being uploaded any more, whether or not that has succeeded. */
+export const uploadsEnded = (): Promise<unknown> => lastUpload;
+
 async function sendPhoto(id: string, picture: Blob, owner: string | undefined): Promise<PhotoUpload> {
   // After a sign-out, the picture must not get into the next person's account, nor be noted for it. One from before a
   // sign-in is uploaded later, if the plan still uses it.

@@ -1,22 +1,29 @@
 import type { AccountSync } from '#cloud/engines.ts';
 import { hasUnsentEvents } from '#cloud/google/unsent-events.ts';
+import { settleImages } from '#cloud/image-store.ts';
+import { waitingPhotos } from '#cloud/photo-storage.ts';
 import { sendSharesNow } from '#cloud/sharing/next-try.ts';
 import { hasUnsentShares } from '#cloud/sharing/share-storage.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { changesWaiting } from '#plan/sync/sync-summary.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents();
+const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents() || waitingPhotos().count > 0;
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
 /** Why there are still unsynced changes after a sync. */
 function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): string {
-  if (!hasUnsynced && !hasUnsentShares()) return 'Google Calendar has yet to be told.';
-  return hasUnsynced || state !== 'synced' ? detail : 'Your changes to what others share are on their way.';
+  const photos = waitingPhotos().count;
+  if (!hasUnsynced && !hasUnsentShares() && !photos) return 'Google Calendar has yet to be told.';
+  if (hasUnsynced || state !== 'synced') return detail;
+  return hasUnsentShares()
+    ? 'Your changes to what others share are on their way.'
+    : `${changesWaiting(photos)}.`;
 }
 
 /** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
@@ -30,6 +37,7 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
     syncButton.textContent = 'Syncing…';
     await sync.run();
     if (sync.status.state !== 'offline') await sendSharesNow();
+    if (sync.status.state === 'synced') await settleImages();
     // The person has closed the window in the meantime, so they don't want to sign out.
     if (!text.isConnected) return;
     if (!sync.hasUnsynced && !hasUnsentChanges()) leave();

@@ -59,7 +59,8 @@ export function summarizeSyncStatus(
   };
 }
 
-const changesWaiting = (count: number) => `${plural(count, 'change')} waiting`;
+/** The words for changes that aren't in the account yet. */
+export const changesWaiting = (count: number): string => `${plural(count, 'change')} waiting`;
 
 /** A few words about the state of all channels. */
 export function syncStatusLabel(tone: SyncTone, channels: readonly Channel[], pending: number): string {

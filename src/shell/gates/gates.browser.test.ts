@@ -241,6 +241,20 @@ test('signing out after a sync waits until changes to shares have arrived', asyn
   await vi.waitFor(() => expect(sync.signOut).toHaveBeenCalledOnce());
 });
 
+test('signing out shows a warning if a photo isn’t in the account yet', async () => {
+  signIn();
+  const pending = 'orvane.photos.pending.v1';
+  localStorage.setItem(pending, '["im-roof"]');
+  const { sync } = openApp({ needsSecondStep: true, run: vi.fn(async () => {}) });
+  await press('Sign out');
+  await press('Sync now');
+  await expect.element(page.getByText('Still not synced — 1 change waiting.')).toBeVisible();
+  expect(sync.signOut).not.toHaveBeenCalled();
+  localStorage.removeItem(pending);
+  await press('Sync now');
+  await vi.waitFor(() => expect(sync.signOut).toHaveBeenCalledOnce());
+});
+
 test('the second step accepts six digits, and reports a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });
