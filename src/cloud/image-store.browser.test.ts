@@ -284,6 +284,11 @@ test('a released picture is deleted a day later, unless something shows it again
 
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
+  const { fetch } = window;
+  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('The connection was reset.')));
+  await settleImages();
+  expect(account.has(gone)).toBe(true);
+  vi.stubGlobal('fetch', fetch);
   await settleImages();
   expect([...account.keys()]).toEqual([kept]);
 });

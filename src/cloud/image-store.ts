@@ -23,6 +23,7 @@ import {
   uploadPhoto,
   uploadsEnded,
 } from './photo-storage.ts';
+import { readSyncMeta } from './sync-meta.ts';
 
 // Pictures and attached files are stored separately from the plan, which refers to them by id. They are kept on the
 // device, and also in the account if the person is signed in.
@@ -295,11 +296,12 @@ export function forgetSentImages(): void {
 
 /**
  * Deletes a picture from the device and the account, whether or not it is still shown. To delete only unused pictures,
- * see `releaseImage`.
+ * see `releaseImage`. Returns false if the account may still have it.
  */
-export async function deleteImage(id: string): Promise<void> {
+export async function deleteImage(id: string): Promise<boolean> {
   forgetNew(id);
-  await Promise.all([forgetImage(id), deletePhoto(id)]);
+  await forgetImage(id);
+  return deletePhoto(id);
 }
 
 const readReleased = (): Record<string, number> => ({
@@ -321,8 +323,9 @@ async function deleteReleased(store: PlanStore): Promise<void> {
   // Pictures that were replaced may still return if the account refuses the new ones.
   const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
   const inUse = new Set([...collectImageIdsInUse(store.data), ...former]);
-  for (const id of due) if (!inUse.has(id)) await deleteImage(id);
-  const left = Object.entries(readReleased()).filter(([id]) => !due.includes(id));
+  const settled = new Set<string>();
+  for (const id of due) if (inUse.has(id) || (await deleteImage(id))) settled.add(id);
+  const left = Object.entries(readReleased()).filter(([id]) => !settled.has(id));
   writeStoredJson(releasedKey, Object.fromEntries(left));
 }
 
@@ -349,7 +352,8 @@ export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   onRefusedImage((id, former) => store.takeOutPicture(id, former));
   settle = async () => {
     await retryPendingPhotos(collectImageIdsInUse(store.data), readHere, sendImage);
-    if (!hasPhotoAccount()) await deleteReleased(store);
+    // Somebody whose session has ended may still have them in the account.
+    if (!readSyncMeta().userId) await deleteReleased(store);
   };
   /** The account that has said which pictures it has lost. Other devices may have deleted some while this one was away. */
   let asked: string | undefined;

@@ -210,13 +210,16 @@ export async function downloadPhoto(id: string): Promise<Blob | undefined> {
   }
 }
 
-/** Deletes a picture from the account. If the account can't be reached, it stays there. */
-export async function deletePhoto(id: string): Promise<void> {
+/** Deletes a picture from the account. Returns false if it may still be there, because the account can't be reached. */
+export async function deletePhoto(id: string): Promise<boolean> {
   mark(photosPendingKey, id, false);
   mark(photosSentKey, id, false);
   mark(photosRefusedKey, id, false);
+  if (!hasPhotoAccount()) return true;
   const target = await photoTarget(id);
-  if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
+  const answer =
+    target && (await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => undefined));
+  return answer !== undefined && !isPassing(answer.status);
 }
 
 /**
