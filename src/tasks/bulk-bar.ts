@@ -17,6 +17,7 @@ import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
@@ -140,6 +141,7 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
         onClick: () => {
           applyBulkAction(store, ids, id);
           if (isTouched) undoToast(store, step(ids.length));
+          else sayAloud(() => step(ids.length));
         },
       },
       makeSpan('bulk-act-label', label),

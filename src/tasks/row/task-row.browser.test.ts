@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
@@ -256,6 +257,25 @@ describe('the tick', () => {
     click(4, { shiftKey: true });
     expect(selectedTaskIds(store)).toEqual(['t-milk', 't-bread', 't-tea', 't-salt']);
   });
+});
+
+test('selecting tasks by keyboard is read out, and a selected one says so', async () => {
+  const store = makeStore({ tasks: ['Milk', 'Bread'].map((title) => makeTask(title)) });
+  showInParts(main, () => makeDiv('', ...openRows(store)));
+  const select = async (title: string) => {
+    button(title).focus();
+    await userEvent.keyboard('{Control>} {/Control}');
+  };
+  const said = () => document.querySelector('.spoken')?.textContent;
+  const states = () => [...main.querySelectorAll('.task')].map(({ ariaDescription }) => ariaDescription);
+  await select('Milk');
+  await expect.poll(said).toBe('Milk selected, 1 selected');
+  await select('Bread');
+  await expect.poll(said).toBe('Bread selected, 2 selected');
+  await expect.poll(states).toEqual(['Selected', 'Selected']);
+  await select('Milk');
+  await expect.poll(said).toBe('Milk not selected, 1 selected');
+  await expect.poll(states).toEqual([null, 'Selected']);
 });
 
 test('the Priority Pin changes nothing but the pin', () => {

@@ -2,6 +2,7 @@ import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
@@ -158,10 +159,14 @@ function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
  */
 export function bindTaskSelection(row: HTMLElement, taskId: string): void {
   row.dataset.task = taskId;
-  row.classList.toggle(
-    'picked',
-    computed(() => isTaskPicked(taskId)),
-  );
+  const isPicked = computed(() => isTaskPicked(taskId));
+  row.classList.toggle('picked', isPicked);
+  if (isPicked) row.ariaDescription = 'Selected';
+  const tellSelection = () =>
+    sayAloud(() => {
+      const now = picked.has(taskId) ? 'selected' : 'not selected';
+      return `${row.ariaLabel ?? ''} ${now}${picked.size ? `, ${picked.size} selected` : ''}`;
+    });
 
   row.addEventListener(
     'pointerdown',
@@ -185,12 +190,14 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
       event.preventDefault();
       event.stopPropagation();
       pick();
+      if (!wasLongPress) tellSelection();
     },
     true,
   );
   bindLongPress(row, () => {
     isAfterLongPress = true;
     pickAsAnchor(taskId);
+    tellSelection();
     // Sets the class directly, because redraws wait until the finger has left.
     row.classList.toggle('picked', isTaskPicked(taskId));
     try {
