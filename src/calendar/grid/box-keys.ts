@@ -1,3 +1,4 @@
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { BoxDrag, GridBox } from './grid-box.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
@@ -21,6 +22,18 @@ function sayWhen(): void {
   });
 }
 
+/**
+ * Keeps the focus on a box that has moved from one day to another. A habit also has boxes on the days around, and the next
+ * key would move one of those.
+ */
+function followToDay(record: string, from: string, to: string): void {
+  const boxOn = (day: string) =>
+    document.querySelector(`.tg-day[data-date="${day}"] [data-record="${CSS.escape(record)}"]`);
+  const focused = document.activeElement?.closest<HTMLElement>('.tg-box');
+  if (focused?.dataset.record !== record || boxOn(from)) return;
+  boxOn(to)?.querySelector<HTMLElement>('.tg-open')?.focus();
+}
+
 /** Alt and the arrow keys move the focused box to another time or day. With Shift as well, they change its length. */
 export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, drag: BoxDrag): void {
   const { startMin: start, lengthMin: length } = drag;
@@ -34,9 +47,15 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     if (!resizes || longer === length || isOut) return;
     drag.commit({ start, length: longer, mode: 'resize', day: undefined });
   };
-  const moveAside = (beside: Element | null | undefined) => {
+  const moveAside = async (beside: Element | null | undefined) => {
+    const { record = '' } = element.dataset;
+    const from = element.parentElement?.dataset.date ?? '';
     const day = beside instanceof HTMLElement ? beside.dataset.date : undefined;
-    if (day) drag.commit({ start, length, mode: 'move', day });
+    if (!day) return;
+    await drag.commit({ start, length, mode: 'move', day });
+    drawNow();
+    // The redraw passes the focus on in a microtask of its own.
+    queueMicrotask(() => followToDay(record, from, day));
   };
 
   element
@@ -48,7 +67,7 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     const side = sides[event.key];
     if (!shift && !side) return;
     event.preventDefault();
-    if (side) moveAside(element.parentElement?.[side]);
+    if (side) void moveAside(element.parentElement?.[side]);
     else if (shift && event.shiftKey) stretch(length + shift);
     else if (shift) move(start + shift);
     sayWhen();

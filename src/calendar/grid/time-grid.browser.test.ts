@@ -169,6 +169,16 @@ describe('the shown days', () => {
     expect(marks()).toEqual([before[0], 'missed']);
   });
 
+  test('keep the focus on a habit that is moved to another day by key', async () => {
+    const store = makeWeek({ habits: [makeHabit('Run', { at: '07:00' })] });
+    show(store);
+    column(wednesday).querySelector<HTMLElement>('.tg-habit .tg-open')?.focus();
+    await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
+    press('Just this oneWed Mar 4 → Thu Mar 5 7 AM');
+    const focusedDay = () => document.activeElement?.closest<HTMLElement>('.tg-day')?.dataset.date;
+    await expect.poll(focusedDay).toBe(thursday);
+  });
+
   test('are extended by earlier or later hours if something happens then', () => {
     const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
     show(store);
