@@ -4,6 +4,7 @@ import type { IsoTime } from '#foundation/basic-types.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton } from '#foundation/ui/element.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
+import { onLeavePage } from '#shell/shell-state.ts';
 
 /** The largest number of lists that Google returns in one answer. */
 const mostGiven = 100;
@@ -21,7 +22,12 @@ const loadError = new Signal('');
 
 const connection = () => googleSync()?.connection;
 
-/** The person's lists in Google Tasks. Undefined until they have been loaded. */
+// Somebody who comes back to link a list may have made it in Google meanwhile.
+onLeavePage(() => {
+  named.value = undefined;
+});
+
+/** The person's lists in Google Tasks. Undefined until they have been loaded on this page. */
 export function googleLists(): readonly GoogleTaskList[] | undefined {
   return named.value?.connection === connection() ? named.value?.lists : undefined;
 }

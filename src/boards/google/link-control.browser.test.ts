@@ -8,6 +8,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError, NeedsConsentError } from '#plan/calendar/google-access.ts';
+import { leavePage } from '#shell/shell-state.ts';
 import { loadGtasksLists } from './google-lists.ts';
 import { gtasksLinkControl, gtasksListPicker } from './link-control.ts';
 
@@ -90,4 +91,18 @@ test('a Google list that was made and linked elsewhere since the lists were load
   lists.mockResolvedValueOnce([{ id: 'G4', title: 'Other' }]);
   await loadGtasksLists();
   await expect.poll(text).toContain('can’t find');
+});
+
+test('a Google list that was made since the lists were loaded can be chosen after a move to another page', async () => {
+  const main = document.createElement('main');
+  document.body.append(main);
+  store.setGtaskList('list', work.id, null);
+  showInParts(main, () => gtasksLinkControl(store, 'list', work.id));
+  lists.mockResolvedValueOnce([{ id: 'G5', title: 'Old' }]);
+  await loadGtasksLists();
+  await expect.poll(text).toContain('Old');
+  leavePage({ page: 'lists', query: work.id }, { page: 'today', query: '' });
+  lists.mockResolvedValueOnce([{ id: 'G6', title: 'Garden' }]);
+  await vi.waitFor(() => press('Pick a list…'));
+  await expect.poll(text).toContain('Garden');
 });
