@@ -202,14 +202,20 @@ function refusesTasks({ store, own }: DrawnFeed, { group, key }: FeedPlace[numbe
 /** The columns of items without a value, where these have a key like those with one. */
 const keysWithoutValue: readonly string[] = ['none', 'any', 'no'];
 
+/** What every new item of a kind has, so that it is never among those without: a new task has low impact, for example. */
+const alwaysHas: Partial<Record<FeedKind, readonly string[]>> = {
+  task: [...boardGroups, 'impact'],
+  vision: ['pillar'],
+};
+
 /** Whether a new item can get into a column or section. Notes have no impact, for example, and goals no list. */
 function canHold(feed: DrawnFeed, part: FeedPlace[number], kind: FeedKind): boolean {
   const { group, key } = part;
   if (group === 'type') return kind === key;
-  // Every new task is on a list.
-  if (kind === 'task') return !refusesTasks(feed, part) && !(boardGroups.includes(group) && !isValueKey(key));
-  const isForValue = groupingOn('feed', group) && isValueKey(key) && !keysWithoutValue.includes(key);
-  if (!isForValue) return true;
+  const isWithout = !isValueKey(key) || keysWithoutValue.includes(key);
+  if (isWithout && alwaysHas[kind]?.includes(group)) return false;
+  if (kind === 'task') return !refusesTasks(feed, part);
+  if (isWithout || !groupingOn('feed', group)) return true;
   return group === 'tag' ? kind !== 'vision' : takesGroupDrop(group, kind);
 }
 

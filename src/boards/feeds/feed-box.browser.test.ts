@@ -320,7 +320,7 @@ test.each([
 
 test.each([
   ['impact', 'High', 'Task'],
-  ['impact', 'No impact set', 'Task Note Habit'],
+  ['impact', 'No impact set', 'Note Habit'],
   ['timeOfDay', 'Morning', 'Task Habit'],
   ['timeOfDay', 'Unscheduled', 'Task Note Habit'],
   ['boardOnly', 'Work', 'Task Note Habit'],
