@@ -40,6 +40,14 @@ test('the copy of a plan that was kept after a conflict can be downloaded and re
   expect(text).not.toContain('googleLink');
 });
 
+test('nothing is said to be saved while a photo waits for its upload', () => {
+  const status = { state: 'synced', detail: 'Everything saved' };
+  const waiting = { pendingCount: 1, pendingSince: '2026-01-01T09:00:00Z' };
+  const facts = { ...emptySyncFacts, configured: true, connected: true, ...waiting };
+  document.body.append(securityCard({ ...account, facts, status } as AccountSync));
+  expect(document.querySelector('.sync-line')?.textContent).toBe('1 change waiting');
+});
+
 test.each([
   [undefined, ['Change password']],
   [{ password: true, google: false }, ['GoogleNot linked', 'PasswordSetChange password']],

@@ -9,6 +9,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import { backupFileName, makeBackup } from '#plan/backup/backup.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { channelState, channelTone } from '#plan/sync/sync-facts.ts';
+import { channelStateWords } from '#plan/sync/sync-summary.ts';
 import { explainedRow, looseOnCard, settingsCard } from '#settings/settings-card.ts';
 import { leaveToSignIn } from '#shell/after-sign-in.ts';
 import { googleLink } from '#shell/gates/sign-in-card.ts';
@@ -102,10 +103,14 @@ function downloadCopy(key: string): void {
 
 function planRow(sync: AccountSync): HTMLElement {
   const { detail, keptCopyKey } = sync.status;
+  const { facts } = sync;
+  const state = channelState('orvane', facts);
+  // The plan may be saved while a photo still waits.
+  const says = state === 'pending' ? channelStateWords(state, facts) : detail;
   return explainedRow(
     sync.email ?? '',
     [
-      syncLine(channelTone(channelState('orvane', sync.facts)), detail),
+      syncLine(channelTone(state), says),
       keptCopyKey && makeDiv('', 'Another device changed things at the same time. A copy of yours was kept.'),
     ],
     keptCopyKey && makeButton('mini-btn', () => downloadCopy(keptCopyKey), 'Download copy'),
