@@ -51,6 +51,8 @@ beforeEach(async () => {
   steps = new SharedSteps(bob.engine);
 });
 
+/** Bob, as comments name their writer. */
+const writer = ({ id: uid, email } = bob.visitor) => ({ uid, email, name: email.split('@')[0] ?? '' });
 const seen = () => bob.engine.task(id, tickets)?.data;
 const owned = () => ann.store.data.tasks.find((task) => task.id === tickets);
 /** Takes back the newest change, and returns what Bob is told. */
@@ -86,7 +88,7 @@ test('everything that a member does is taken back in the opposite order, also in
 });
 
 test('a comment is taken back beside those of others, and can be sent again', async () => {
-  const by = { uid: bob.visitor.id, email: bob.visitor.email, name: bob.visitor.email.split('@')[0] ?? '' };
+  const by = writer();
   const at = new Date().toISOString();
   emptyDeviceStorage();
   await bob.engine.editTask(id, tickets, { comments: [{ id: 'cm-1', at, by, text: 'Which train?' }] });
@@ -99,6 +101,22 @@ test('a comment is taken back beside those of others, and can be sent again', as
     expect(owned()?.comments?.map(({ text }) => text)).toEqual(['', 'The early one']);
   });
   expect(begunComment(`shared:${id}:${tickets}`)).toBe('Which train?');
+});
+
+test('a comment that was deleted on another device stays deleted', async () => {
+  const { engine } = bob;
+  const by = writer();
+  const at = new Date().toISOString();
+  const write = (text: string, deletedAt?: string) =>
+    engine.editTask(id, tickets, {
+      comments: [{ id: 'cm-1', at, by, text, ...(deletedAt && { deletedAt }) }],
+    });
+  await write('Which train?');
+  await write('Which train, and when?');
+  engine.onChanging = undefined;
+  await write('', at);
+  expect([undo(), undo()]).toEqual([undefined, undefined]);
+  expect(seen()?.comments).toMatchObject([{ text: '', deletedAt: at }]);
 });
 
 test('what others have written or chosen since stays, and is no reason to undo something older', async () => {

@@ -72,7 +72,8 @@ function commentsBefore(
   const at = new Date().toISOString();
   const before = now.map((comment): Comment | undefined => {
     const [was, own] = [known?.get(comment.id), changed?.get(comment.id)];
-    if (!own || was?.text === own.text) return comment;
+    // On another device, the person may have changed or deleted it since.
+    if (comment.text !== own?.text || was?.text === own.text) return comment;
     if (!was) return { id: comment.id, at: comment.at, by: comment.by, text: '', deletedAt: at };
     return comment.by.uid === userId ? { ...was, editedAt: at } : undefined;
   });
