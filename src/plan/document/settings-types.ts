@@ -296,7 +296,7 @@ export interface PlanSettings extends UpgradeMarks {
   workDays: Weekday[];
   shortlistSize: number;
 
-  /** Null follows the device. */
+  /** Opening a plan without one, as earlier versions could leave it, sets that of the device. */
   timeZone?: string | null;
   clock?: string;
   weekStartsOn?: number;

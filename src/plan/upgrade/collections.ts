@@ -27,11 +27,11 @@ export function fillPlan(plan: PlanDocument): void {
     leftovers: { ...leftoverDefaults },
     huddle: { ...huddleDefaults },
     checkIns: { ...checkInDefaults },
-    // Null is a choice: the zone then follows the device.
-    timeZone: deviceTimeZone(),
     hiddenViews: [],
     ...withoutAbsent(plan.settings ?? {}),
   };
+  // Events are stored at the hours of one zone, so devices in different places need the same one.
+  plan.settings.timeZone ||= deviceTimeZone();
 }
 
 /** Gives the built-in daily review an hour, which it once did not have. */

@@ -1,12 +1,13 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { setClock } from '#kit/clock.ts';
+import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { type OlderPlan, olderShapes } from '#kit/older-plans.ts';
 import { makeGoal, makeList, makeNote, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
 import { defaultNotepadIds, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { newPlan, upgradePlan } from './upgrade.ts';
 
 const today = '2026-03-04';
@@ -109,13 +110,27 @@ test('what the person changed after the upgrade stays changed', () => {
   const plan = upgraded();
   const weekly = plan.recaps?.find(({ name }) => name === 'Weekly reset');
   if (weekly) weekly.steps = weekly.steps.filter(({ scope }) => scope !== 'pillars');
-  Object.assign(plan.settings, { timeZone: null, hiddenViews: [] });
+  Object.assign(plan.settings, { timeZone: 'Asia/Tokyo', hiddenViews: [] });
   plan.tasks = [];
   plan.habits = [];
   plan.notepads = [];
   plan.notes = [];
   const before = structuredClone(plan);
   expect(upgradePlan(plan)).toEqual(before);
+});
+
+test('devices in different places agree on a time zone for a plan without one', () => {
+  const plan = upgraded();
+  const openIn = (zone: string, stored: PlanDocument) => {
+    setDeviceZone(zone);
+    return upgraded(stored as OlderPlan);
+  };
+  const without = { ...plan, settings: { ...plan.settings, timeZone: null } };
+  const home = openIn('Europe/Lisbon', without);
+  const away = openIn('Asia/Singapore', without);
+  const merged = mergeFromBase(openIn('Asia/Singapore', without), away, home);
+  expect(openIn('Asia/Singapore', merged).settings.timeZone).toBe('Europe/Lisbon');
+  expect(openIn('Europe/Lisbon', merged).settings.timeZone).toBe('Europe/Lisbon');
 });
 
 describe('pillars inside others', () => {

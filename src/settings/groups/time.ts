@@ -39,10 +39,7 @@ export const clockGroup: SettingsGroup = {
   id: 'clock',
   section: 'time',
   label: 'Clock and time zone',
-  summary({ store }) {
-    const follows = store.data.settings.timeZone ? '' : ' (this device)';
-    return `${isClock12h() ? '12-hour' : '24-hour'} · ${zoneName(currentTimeZone())}${follows}`;
-  },
+  summary: () => `${isClock12h() ? '12-hour' : '24-hour'} · ${zoneName(currentTimeZone())}`,
   body(context) {
     const { timeZone } = context.store.data.settings;
     const zones = [
@@ -55,7 +52,8 @@ export const clockGroup: SettingsGroup = {
         changeSettings(context, { weekStartsOn: Number(day) }),
       ),
       selectRow('Time zone', timeZone ?? '', zones, (zone) =>
-        changeSettings(context, { timeZone: zone || null }),
+        // After a journey, the person is asked. If every device followed its own zone, each would move the events.
+        changeSettings(context, { timeZone: zone || deviceTimeZone() }),
       ),
     );
   },
