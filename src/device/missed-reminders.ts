@@ -1,4 +1,13 @@
-import { addDays, localDateKey, minutesNow, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import type { MinuteStamp } from '#foundation/basic-types.ts';
+import {
+  addDays,
+  localDateKey,
+  minutesNow,
+  nowStamp,
+  stampOf,
+  stampToLocalDate,
+  todayKey,
+} from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
 import { dueReminders, missedReminders, openReminder } from '#plan/reminders/due-reminders.ts';
@@ -57,6 +66,9 @@ const lookedKey = 'orvane.reminders.looked.v1';
 /** In milliseconds. After a shorter pause, nothing was missed: browsers let hidden pages look only once a minute. */
 const longestBlinkMs = 2 * 60_000;
 
+/** The minute that the plan's clock showed at that time. */
+const shownKey = 'orvane.reminders.shown.v1';
+
 const lookedAt = () => readStoredJson<number>(lookedKey) ?? Date.now();
 
 /** Whether no page has looked for reminders for a while, because none was open or the device was asleep. */
@@ -72,9 +84,13 @@ export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
 
 /** Adds reminders to the notices that became due while no page was active, if `isWanted` accepts them. */
 export function keepMissed({ data }: PlanStore, isWanted: (reminder: ReminderOccurrence) => boolean): void {
-  const missed = wasInactive() ? missedReminders(data, new Date(lookedAt()), new Date()) : [];
+  const looked = new Date(lookedAt());
+  const shown = readStoredJson<MinuteStamp>(shownKey) ?? nowStamp(looked);
+  const hasJumped = shown < nowStamp(looked);
+  const missed = wasInactive() || hasJumped ? missedReminders(data, looked, new Date(), shown) : [];
   for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder, 'Missed reminder');
   writeStoredJson(lookedKey, Date.now());
+  writeStoredJson(shownKey, nowStamp());
 }
 
 /** Closes those notifications of the system that are over, given their tags. Those of reminders have their key as tag. */

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { setClockPrefs } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { openOnPhone } from '#kit/phone-bridge.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
@@ -246,6 +247,28 @@ test('reminders that became due while the device was asleep are shown or move to
     },
   ]);
   expect(shown()).toEqual(['Salt']);
+});
+
+test('reminders of the hours that the clock jumps over are under the bell after the plan changes to another time zone', async () => {
+  onTestFinished(() => setClockPrefs());
+  const day = '2026-04-16';
+  const pills = ['08:00', '14:00', '18:00'].map((clock) => makeTask(clock, { remindAt: `${day}T${clock}` }));
+  // A call at Google keeps its moment, so its task had reminded before the change.
+  const call = makeEvent('Call', day, { start: '11:00', end: '11:30' });
+  const timing = { scheduledFor: day, scheduledStart: '11:00', estimateMin: 30, notify: true };
+  const preparation = makeTask('Preparation', { eventId: call.id, ...timing });
+  const store = openAt('12:30', { tasks: [...pills, preparation], events: [call] });
+  store.updateTask('t-14:00', { remindAt: `${day}T14:00` });
+  await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
+  setClock(`${day}T12:31:00Z`);
+  store.updateSettings({ timeZone: 'Asia/Singapore' });
+  expect(store.data.tasks.at(-1)?.scheduledStart).toBe('19:00');
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(localNotices.items.length).toBeGreaterThan(0));
+  expect(localNotices.items.map(({ text }) => text).sort()).toEqual([
+    'Missed reminder: 14:00 (2 PM)',
+    'Missed reminder: 18:00 (6 PM)',
+  ]);
 });
 
 test('reminders that became due while no page was open are under the bell at the next start', async () => {

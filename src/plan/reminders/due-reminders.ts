@@ -119,11 +119,14 @@ function untoldReminders(
   state: 'due' | 'missed',
   firstDay: DayKey,
   now: MinuteStamp,
+  as = (reminder: ReminderOccurrence) => reminder,
 ): ReminderOccurrence[] {
   if (!reminderSettings(plan).enabled) return [];
   const days = remindedDays(now.slice(0, 10)).filter((day) => day >= firstDay);
   return days.flatMap((day) =>
-    remindersForDay(plan, day).filter((reminder) => untoldState(plan, reminder, now) === state),
+    remindersForDay(plan, day)
+      .map(as)
+      .filter((reminder) => untoldState(plan, reminder, now) === state),
   );
 }
 
@@ -163,12 +166,24 @@ function isTooLate(reminder: ReminderOccurrence, today: DayKey): boolean {
   return daysBetween(dayOfSubject(reminder), today) > (lastingDays[reminder.kind] ?? 0);
 }
 
-/** The reminders that came due after `since`, were missed by `now`, and still matter. */
-export function missedReminders(plan: PlanDocument, since: Date, now: Date): ReminderOccurrence[] {
-  const from = nowStamp(since);
-  return untoldReminders(plan, 'missed', from.slice(0, 10), nowStamp(now)).filter(
+/**
+ * The reminders that came due after `since`, were missed by `now`, and still matter. `shown` is the minute that the
+ * plan's clock showed at `since`. When the plan changes to a time zone farther east, that clock jumps ahead, and what
+ * lies in between was missed as well.
+ */
+export function missedReminders(
+  plan: PlanDocument,
+  since: Date,
+  now: Date,
+  shown: MinuteStamp = nowStamp(since),
+): ReminderOccurrence[] {
+  const [first = shown] = [shown, nowStamp(since)].sort();
+  // What was set before `since` was set in time, whatever the clock of the new time zone showed then.
+  const asKnown = (reminder: ReminderOccurrence) =>
+    reminder.setAt && new Date(reminder.setAt) <= since ? { ...reminder, setAt: undefined } : reminder;
+  return untoldReminders(plan, 'missed', first.slice(0, 10), nowStamp(now), asKnown).filter(
     (reminder) =>
-      stampOf(reminder.date, reminder.fireAt) > from &&
+      stampOf(reminder.date, reminder.fireAt) > first &&
       !isTooLate(reminder, localDateKey(now)) &&
       isReminderStillDue(plan, reminder, now),
   );
