@@ -9,6 +9,7 @@ import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeye
 import { bringToNext } from './next-occurrences.ts';
 import { keepOverruled } from './overruled-records.ts';
 import { withSameDays } from './same-days.ts';
+import { withoutUntickedTombs } from './unticked-tasks.ts';
 
 // When it is known what a plan was before it was changed in two places, the values themselves show which side has
 // changed them. Stamps, which can be wrong because clocks are, only decide between two changes of the same field.
@@ -26,7 +27,11 @@ const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
 
 /** Merges two plans that were both made from `base`. The result still has to be upgraded. */
 export function mergeFromBase(base: PlanDocument, ours: PlanDocument, others: PlanDocument): PlanDocument {
-  const [mine, theirs] = withSameDays(base, ours, others);
+  const [mine, theirs] = withSameDays(
+    base,
+    withoutUntickedTombs(base, ours, others),
+    withoutUntickedTombs(base, others, ours),
+  );
   const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
   const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);
   const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [], overruled: [] };

@@ -4,7 +4,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { occurrenceOn, passedOn, usualStart } from '#plan/tasks/task-series.ts';
-import { alike, type Fields, mergeJsonValues } from './merge-values.ts';
+import { mergeRecordFromBase } from './merge-record-from-base.ts';
+import { alike, type Fields } from './merge-values.ts';
 
 /**
  * Brings the changes of a repeating task into the occurrences after it, if only one side has made them before the task
@@ -46,28 +47,28 @@ function lateChanges(next: Task, before: Task, latest: readonly Task[]): Partial
   const asNext = (task: Task): Fields => {
     // A deadline that stayed when only the day was moved is still the usual one.
     const { scheduledFor } = task.deadline === before.deadline ? before : task;
-    return {
-      ...passedOn(task),
-      ...(task.id !== next.id && day && occurrenceOn({ ...task, scheduledFor }, day)),
-      scheduledStart: usualStart(task),
-      // One that is done can be in the column for done tasks.
-      laneId: (next.status === 'open' && task.status === 'open' ? task : before).laneId,
-    };
+    const { deadline, remindRule } =
+      task.id !== next.id && day ? occurrenceOn({ ...task, scheduledFor }, day) : task;
+    // One that is done can be in the column for done tasks.
+    const { laneId } = next.status === 'open' && task.status === 'open' ? task : before;
+    return { ...passedOn(task), deadline, remindRule, scheduledStart: usualStart(task), laneId };
   };
-  const old = asNext(before);
-  const own = asNext(next);
-  const late: Fields = {};
-  for (const side of latest) {
-    const theirs = asNext(side);
-    for (const field of Object.keys(passedOn({ ...before, ...side }))) {
-      const [was, is, now] = [old, { ...own, ...late }, theirs].map((each) => each[field] ?? undefined);
-      const merged = mergeJsonValues(was, is, now);
-      if (!alike(merged, is)) late[field] = merged ?? theirs[field];
-    }
-  }
+  const [old, own, ...sides] = [before, next, ...latest].map(asNext) as [Fields, Fields, ...Fields[]];
+  const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };
+  const merged = sides.reduce<Fields>(
+    (all, side) => mergeRecordFromBase(withoutEmpty(old), withoutEmpty(side), all, notes),
+    withoutEmpty(own),
+  );
+  const late = Object.keys({ ...own, ...merged })
+    .filter((field) => !alike(merged[field], own[field] ?? undefined))
+    .map((field) => [field, merged[field] ?? sides.find((side) => side[field] == null)?.[field]]);
   // Copied, because each task is changed in place.
-  return structuredClone(late);
+  return structuredClone(Object.fromEntries(late));
 }
+
+/** The fields that have a value. Whether another one is missing or null makes no difference between two tasks. */
+const withoutEmpty = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value != null));
 
 function withChanges(plan: PlanDocument, next: Task, { scheduledStart, ...late }: Partial<Task>): Task {
   const made: Task = { ...next, ...late };

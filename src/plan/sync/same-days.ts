@@ -7,8 +7,8 @@ import { nextOccurrenceId, occurrenceOn } from '#plan/tasks/task-series.ts';
 
 /**
  * Prepares two sides for their merge that have both gone on with a repeating task. Each may have made the same occurrence
- * for another day. A tick then counts for the day that it was made for, and the open task stands on the latest day to
- * which either side has brought it. Days that somebody has chosen stay.
+ * for another day, or have it from a device that has. A tick then counts for the day that it was made for, and the open
+ * task stands on the latest day to which either side has brought it. Days that somebody has chosen stay.
  */
 export function withSameDays(
   base: PlanDocument,
@@ -17,15 +17,15 @@ export function withSameDays(
 ): readonly [PlanDocument, PlanDocument] {
   const moved = new Map<Task, Task>();
   for (const own of mine.tasks) {
-    // Most tasks are found here at once, whereas one that is missing costs a search through all.
-    if (!own.spawnedFrom || recordById(base.tasks, own.id)) continue;
-    const other = recordById(theirs.tasks, own.id);
+    const other = own.spawnedFrom && recordById(theirs.tasks, own.id);
     if (!other || other.scheduledFor === own.scheduledFor) continue;
     const isOwnDay = orderOf(own) > orderOf(other);
     const [kept, left] = isOwnDay ? [own, other] : [other, own];
     const reached = left.scheduledFor;
-    if (!kept.scheduledFor || !reached || hasChosenDay(left)) continue;
-    moved.set(left, onDay(left, kept.scheduledFor));
+    const before = recordById(base.tasks, own.id)?.scheduledFor;
+    if (!kept.scheduledFor || !reached || reached === before || hasChosenDay(left)) continue;
+    // If the merge knows the day from before, it then takes the one that counts.
+    moved.set(left, onDay(left, before ?? kept.scheduledFor));
     if (left.status !== 'open' || kept.status === 'open') continue;
     const open = openAfter(isOwnDay ? mine : theirs, kept);
     if (open?.scheduledFor && open.scheduledFor < reached && !hasChosenDay(open)) {

@@ -1,0 +1,140 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import { setClock } from '#kit/clock.ts';
+import { makePlan, makeTask } from '#kit/plans.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
+import { PlanStore } from '#store/plan-store.ts';
+import { mergeFromBase } from './merge-from-base.ts';
+
+// Two devices go on with one repeating task, each without the other, and sync now and then.
+
+const numRuns = Number(process.env.ORVANE_RUNS) || 40;
+const minute = 60_000;
+const water = makeTask('Water', {
+  ...{ scheduledFor: '2026-03-02', scheduledStart: '08:00', deadline: '2026-03-02' },
+  repeat: { unit: 'day', n: 1, from: 'scheduled' },
+});
+
+/** The open task with which the series goes on. */
+const openIn = ({ tasks }: PlanDocument): Task | undefined =>
+  tasks.find(({ id, status }) => status === 'open' && !tasks.some(({ spawnedFrom }) => spawnedFrom === id));
+
+const lastDoneIn = ({ tasks }: PlanDocument): Task | undefined =>
+  tasks
+    .filter(({ status }) => status === 'done')
+    .toSorted((one, other) => String(one.scheduledFor).localeCompare(String(other.scheduledFor)))
+    .at(-1);
+
+/** What can be done on a device; each gets a word that was never used before. */
+const deeds = {
+  tick: (store: PlanStore, { id }: Task) => store.toggleTaskDone(id),
+  untick: (store: PlanStore) => {
+    const done = lastDoneIn(store.data);
+    if (done) store.toggleTaskDone(done.id);
+  },
+  skip: (store: PlanStore, { id }: Task) => store.skipOccurrence(id),
+  'move to the 9th': (store: PlanStore, { id }: Task) => store.moveToDay([id], '2026-03-09'),
+  'add a step': (store: PlanStore, { id }: Task, word: string) => store.addStep(id, word),
+  'write a note': (store: PlanStore, { id, note }: Task, word: string) =>
+    store.updateTask(id, { note: [...(note ? [note] : []), word].join('\n') }),
+} as const;
+
+type Deed = keyof typeof deeds | 'sync';
+type Step = readonly [device: 'desk' | 'phone', deed: Deed, daysLater?: number];
+type Merge = (base: PlanDocument, mine: PlanDocument, theirs: PlanDocument) => PlanDocument;
+
+/** The plan that both devices have in the end, after they have done all steps and synced. */
+function planAfter(steps: readonly Step[], merge: Merge): PlanDocument {
+  vi.setSystemTime('2026-03-02T10:00:00.000Z');
+  let account = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
+  const open = () => new PlanStore(structuredClone(account), { save: async () => {} });
+  const inStep = () => ({ base: account, store: open(), isAhead: false });
+  const devices = { desk: inStep(), phone: inStep() };
+  const sync = (device: 'desk' | 'phone') => {
+    const { base, store, isAhead } = devices[device];
+    if (isAhead) account = upgradePlan(merge(base, structuredClone(store.data), account));
+    devices[device] = inStep();
+  };
+  for (const [index, [device, deed, daysLater = 0]] of steps.entries()) {
+    vi.setSystemTime(Date.now() + minute + daysLater * 24 * 60 * minute);
+    const { store } = devices[device];
+    const task = openIn(store.data);
+    if (deed === 'sync') sync(device);
+    else if (task) {
+      deeds[deed](store, task, `word${index}`);
+      devices[device].isAhead = true;
+    }
+  }
+  for (const device of ['desk', 'phone', 'desk'] as const) sync(device);
+  expect(devices.desk.store.data.tasks).toEqual(devices.phone.store.data.tasks);
+  return account;
+}
+
+test.each<[string, Step[], string[]]>([
+  [
+    'was ticked by mistake on one device, and rightly on the other',
+    [
+      ['desk', 'tick'],
+      ['phone', 'tick'],
+      ['desk', 'untick'],
+    ],
+    ['done 2026-03-02', 'open 2026-03-03'],
+  ],
+  [
+    'was ticked days later where the ticks of the other device were not known',
+    [
+      ['desk', 'tick'],
+      ['desk', 'sync'],
+      ['desk', 'tick'],
+      ['phone', 'tick', 3],
+      ['phone', 'sync'],
+    ],
+    ['done 2026-03-02', 'done 2026-03-03', 'open 2026-03-05'],
+  ],
+  [
+    'was moved after the other device had made its next occurrence',
+    [
+      ['desk', 'tick'],
+      ['desk', 'sync'],
+      ['desk', 'move to the 9th'],
+    ],
+    ['done 2026-03-02', 'open 2026-03-09 due 2026-03-03'],
+  ],
+])('a series goes on on the right day when it %s', (_, steps, expected) => {
+  setClock('2026-03-02T10:00:00.000Z');
+  const { tasks } = planAfter(steps, mergeFromBase);
+  const told = tasks.map(({ status, scheduledFor, deadline }) =>
+    [status, scheduledFor, ...(deadline === scheduledFor ? [] : ['due', deadline])].join(' '),
+  );
+  expect(told.sort()).toEqual(expected);
+});
+
+const wordsOf = ({ steps = [], note }: Task): string[] =>
+  [...steps.map(({ text }) => text), ...(note ?? '').split('\n').filter(Boolean)].sort();
+
+test('whatever two devices do with a series, it goes on once, with all that was written in it', () => {
+  setClock('2026-03-02T10:00:00.000Z');
+  const step = fc.tuple(
+    fc.constantFrom('desk' as const, 'phone' as const),
+    fc.constantFrom(...(Object.keys(deeds) as Deed[]), 'sync' as const),
+    fc.constantFrom(0, 0, 1, 3),
+  );
+  const merge: Merge = (base, mine, theirs) => {
+    const [merged, other] = [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)];
+    const next = openIn(merged);
+    expect(openIn(other)).toEqual(next);
+    const words = [mine, theirs].flatMap((plan) => wordsOf(openIn(plan) as Task));
+    expect(wordsOf(next as Task)).toEqual([...new Set(words)].sort());
+    return merged;
+  };
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 12, size: 'max' }), (steps) => {
+      const { tasks } = planAfter(steps, merge);
+      const followed = new Set(tasks.map(({ spawnedFrom }) => spawnedFrom));
+      expect(tasks.filter(({ id }) => !followed.has(id)).map(({ status }) => status)).toEqual(['open']);
+    }),
+    { numRuns },
+  );
+}, 600_000);
