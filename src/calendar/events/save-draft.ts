@@ -120,8 +120,9 @@ async function writeOccurrence(
   // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
-  // When a whole series gets a new rule, its changed events stay as they are by themselves.
-  const changed = rule && scope === 'all' ? undefined : await changedBefore(writing, stored);
+  // The changed events stay as they are by themselves when a whole series gets a new rule, or comes from outside.
+  const isKept = (rule && scope === 'all') || !isLocalCalendarId(calendarId);
+  const changed = isKept ? undefined : await changedBefore(writing, stored);
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
     const told = { notify: writing.tellsGuests, toCalendar };

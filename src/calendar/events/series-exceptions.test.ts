@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { noteUnsentEvent } from '#cloud/google/unsent-events.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { ann } from '#kit/google-account.ts';
 import { standIn } from '#kit/stand-in.ts';
@@ -13,6 +14,7 @@ import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import { moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+import { saveToSeries } from './save-draft.ts';
 
 // What was changed or cancelled in single events of a series at Google stays so when the series changes.
 
@@ -206,15 +208,18 @@ test.each([
 ])(
   'calls at %s in Singapore are in the plan’s own calendar where a plan in New York showed them',
   async (from, to) => {
-    for (const scope of ['all', 'following']) {
+    for (const scope of ['all', 'following'] as const) {
       await callsInSingapore(from);
       setDeviceZone('America/New_York');
       const store = makeStore();
       client.useLocal(makeLocalCalendarSource(store));
       const event = [...(await shown()).values()][7] ?? expect.unreachable();
-      const { recurringEventId = '' } = event;
-      if (scope === 'all') await client.moveEvent(calendarId, recurringEventId, localCalendarId);
-      else await saveFollowing(calendarId, event, {}, { toCalendar: localCalendarId });
+      const series = await client.getEvent(calendarId, event.recurringEventId ?? '');
+      const opened = draftOfEvent(event, calendarId, series);
+      const drafts = { draft: { ...opened, calendarId: localCalendarId }, opened };
+      const [shownEvent = expect.unreachable()] = importGoogleEvent(event, calendarId, '');
+      const unsent = noteUnsentEvent({ event: shownEvent, firstDay: shownEvent.date, scope, drafts });
+      await saveToSeries(store, unsent, drafts);
       const date = scope === 'all' ? '2026-01-07' : '2026-02-25';
       expect(store.data.localSeries).toMatchObject([
         { date, start: to, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=WE'] },
