@@ -19,13 +19,16 @@ export function changesThatRetie(plan: PlanDocument, change: ChangeEntry): Chang
   const { key, id, before, after } = change;
   const records = plan[key as keyof PlanDocument] as { id: string }[] | undefined;
   const now = recordById(records, id) as Record<string, unknown> | undefined;
-  // Sections that were added or renamed since stay as they are.
-  if (now && key === 'notepads') return [{ ...change, before: { ...after, sections: before.sections } }];
+  if (!now) return [];
   const taken = tieFields.filter((field) => !sameJson(before[field], after[field]));
   const hadTies = taken.some((field) => before[field]);
-  if (!now || !hadTies || taken.some((field) => !sameJson(now[field], after[field]))) return [];
-  const tied = { ...after };
-  for (const field of taken) {
+  const isTiedAnew = taken.some((field) => !sameJson(now[field], after[field]));
+  const lost = hadTies && !isTiedAnew ? taken : [];
+  const hasSections = key === 'notepads';
+  if (lost.length === 0 && !hasSections) return [];
+  // Sections that were added or renamed since stay as they are.
+  const tied: Record<string, unknown> = { ...after, ...(hasSections && { sections: before.sections }) };
+  for (const field of lost) {
     if (field in before) tied[field] = before[field];
     else delete tied[field];
   }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listedTrash } from '#plan/changes/trash.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -92,6 +92,22 @@ test('a goal that stays because another device has renamed it keeps its lists an
   expect([listed(store), goals.map(({ title }) => title)]).toEqual([[], ['Fitter']]);
   expect(habits[0]?.goalId).toBe('g-fit');
   expect(lists.find(({ name }) => name === 'House')?.servesGoalId).toBe('g-fit');
+});
+
+test('a pillar that comes back has its notebooks again, unless they were given to another one', async () => {
+  const store = makeStore({ pillars: [makePillar('Body'), makePillar('Mind')] });
+  const pads = ['Log', 'Diary'].map((name) => store.addNotepad(name).id);
+  for (const id of pads) store.updateNotepad(id, { pillarId: 'p-body', pillarIds: ['p-body'] });
+  store.deletePillar('p-body');
+  await Promise.resolve();
+  const [log = '', diary = ''] = pads;
+  store.addSection(log, 'Runs');
+  store.updateNotepad(diary, { pillarId: 'p-mind', pillarIds: ['p-mind'] });
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
+  expect(store.data.notepads).toMatchObject([
+    { pillarId: 'p-body', pillarIds: ['p-body'], sections: [{ name: 'Notes' }, { name: 'Runs' }] },
+    { pillarId: 'p-mind', pillarIds: ['p-mind'] },
+  ]);
 });
 
 test('a task that two devices have deleted comes back as it was last, and goes for good from both entries', async () => {
