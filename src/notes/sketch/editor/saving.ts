@@ -84,6 +84,27 @@ export class SketchInNote {
     return { ...merged, ...fitSketchToPages(merged, sketchPageSize(merged), sketchDirection(merged)) };
   }
 
+  /**
+   * Takes a new sketch out again if it has ended up empty. This waits until the editor closes, because an undone line can
+   * be redone.
+   */
+  removeIfEmpty(id: string): void {
+    const { noteId } = this;
+    const stored = normalizeSketch(this.#stored.find((sketch) => sketch.id === id));
+    // Another device may have drawn on it.
+    if (!noteId || !stored || !isEmptySketch(stored)) return;
+    this.#store.applying(() => this.#remove(noteId, id));
+    this.#store.forgetSpentSteps(noteId);
+  }
+
+  /** Removes a new sketch, and with it the note that was created for it, unless the note has others by now. */
+  #remove(noteId: string, id: string): void {
+    const store = this.#store;
+    const sketches = withoutSketch(this.#stored, id);
+    if (this.#isOwnNote && !sketches) store.discard(() => store.deleteNote(noteId));
+    else store.updateNote(noteId, { sketches });
+  }
+
   /** Restores what was there before this editor was opened, if it has saved anything since. */
   discard(starting: Sketch | undefined, drawn: Sketch): void {
     if (!this.#hasWritten) return;
@@ -92,14 +113,8 @@ export class SketchInNote {
     const old = this.#stored.find(({ id }) => id === drawn.id);
     if (!noteId || !old) return;
     store.batch(starting ? 'Discarded sketch changes' : 'Discarded a sketch', () => {
-      if (this.#isOwnNote) {
-        store.discard(() => store.deleteNote(noteId));
-        return;
-      }
-      const sketches = starting
-        ? withSketch(this.#stored, this.#merge(starting, old))
-        : withoutSketch(this.#stored, drawn.id);
-      store.updateNote(noteId, { sketches });
+      if (this.#isOwnNote || !starting) this.#remove(noteId, drawn.id);
+      else store.updateNote(noteId, { sketches: withSketch(this.#stored, this.#merge(starting, old)) });
     });
     this.#last = starting;
   }

@@ -262,6 +262,35 @@ test('an unchanged sketch adds no step to undo, and an empty one isn’t saved',
   expect(sketches()).toHaveLength(1);
 });
 
+test('a new sketch that was saved while it was drawn, and is empty in the end, leaves nothing', () => {
+  const drawAndUndo = () => {
+    drawLine(stage(), 'pen', middle);
+    window.dispatchEvent(new Event('pagehide'));
+    pressKey('z', { ctrlKey: true });
+    press('Save');
+  };
+  const done = vi.fn();
+  const step = store.lastUndo;
+  openSketchEditor(store, undefined, { done });
+  drawAndUndo();
+  expect(store.data.notes.map(({ title }) => title)).toEqual(['Trip']);
+  expect([done.mock.lastCall, store.lastUndo, store.trash]).toEqual([[undefined], step, []]);
+  openSketchEditor(store, noteId);
+  drawAndUndo();
+  expect(recordById(store.data.notes, noteId)).not.toHaveProperty('sketches');
+  expect(store.lastUndo).toBe(step);
+
+  // Another device has drawn on it meanwhile.
+  openSketchEditor(store, noteId);
+  drawLine(stage(), 'pen', middle);
+  window.dispatchEvent(new Event('pagehide'));
+  const [mine] = sketches();
+  const strokes = [...(mine?.strokes ?? []), makeStroke([[20, 20]])];
+  store.updateNote(noteId, { sketches: [makeSketch({ ...mine, strokes })] });
+  pressKey('z', { ctrlKey: true });
+  expect(strokeCount()).toBe(1);
+});
+
 test('a draft is passed to its owner: undefined if it is empty, the original if it is cancelled', () => {
   const keep = vi.fn();
   openSketchEditor(store, undefined, { keep });

@@ -125,6 +125,7 @@ export function openSketchEditor(
     storeNow();
     close();
     const handOver = () => {
+      if (!starting) inNote?.removeIfEmpty(desk.sketch.id);
       keep?.(kept(desk.sketch));
       done?.(inNote?.noteId);
     };
