@@ -7,6 +7,7 @@ import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
 import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
+import { usualStart } from '#plan/tasks/task-series.ts';
 import {
   comparableStamp,
   googleTaskCopy,
@@ -90,7 +91,17 @@ export function mergeRecordFromBase(
     merged.body = side ? side.body : htmlToPlainText(html);
   }
   if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
+  if (before && merged.dayStart) merged.dayStart = mergeDayStart(merged, before, winner, loser);
   return sinceEarlierGoogleSync(sinceEarlierGoogleSync(withReminder(merged, winner, loser), winner), loser);
+}
+
+/** The start that one side has given a repeating task for one day. The other side may have changed the usual one. */
+function mergeDayStart(
+  { dayStart }: Fields,
+  ...copies: readonly [before: Copy, one: Copy, other: Copy]
+): unknown {
+  const [old, own, other] = copies.map((copy) => usualStart(copy as unknown as Task));
+  return { ...(dayStart as Task['dayStart']), usual: mergeJsonValues(old, own, other) };
 }
 
 const reminderKinds = ['remindRule', 'remindOffset'] as const;

@@ -111,6 +111,20 @@ test.each<[string, Step[], string[]]>([
   expect(told.sort()).toEqual(expected);
 });
 
+test('a start for one day does not take back the usual one that the other device has changed', () => {
+  const plan = (changes: Partial<Task>) => makePlan({ tasks: [{ ...water, ...changes }] });
+  const usual = plan({ scheduledStart: '10:00' });
+  const today = plan({
+    ...{ scheduledStart: '18:00', dayStart: { start: '18:00', usual: '08:00' } },
+    updatedAt: '2026-03-02T10:00:00.000Z',
+  });
+  for (const merged of [mergeFromBase(plan({}), usual, today), mergeFromBase(plan({}), today, usual)]) {
+    expect(merged.tasks).toMatchObject([
+      { scheduledStart: '18:00', dayStart: { start: '18:00', usual: '10:00' } },
+    ]);
+  }
+});
+
 const wordsOf = ({ steps = [], note }: Task): string[] =>
   [...steps.map(({ text }) => text), ...(note ?? '').split('\n').filter(Boolean)].sort();
 
