@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
@@ -475,6 +475,25 @@ test('pages can be added, are only turned if the drawing fits, and their format 
   drawLine(stage(), 'pen', middle);
   press('Save');
   expect(sketches()[1]).toMatchObject({ bg: 'dots', paper: 'dark' });
+});
+
+test('the page stays in the middle when the device is turned', async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(390, 844);
+  openSketchEditor(store, noteId);
+  for (const [width, height] of [
+    [390, 844],
+    [844, 390],
+  ] as const) {
+    await page.viewport(width, height);
+    await vi.waitFor(async () => {
+      const [sheet, place] = [await shownSketch(), stage().getBoundingClientRect()];
+      expect(sheet.height).toBeLessThan(place.height);
+      expect(sheet.x + sheet.width / 2).toBeCloseTo(place.x + place.width / 2, 0);
+      expect(sheet.y + sheet.height / 2).toBeCloseTo(place.y + place.height / 2, 0);
+    });
+  }
 });
 
 test('the press that closes a menu doesn’t draw', async () => {

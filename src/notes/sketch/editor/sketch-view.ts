@@ -33,8 +33,9 @@ export class SketchView implements ViewPlace {
     this.#sketch = sketch;
   }
 
-  /** Sets the size of the stage. The zoom in relation to a page is kept. */
+  /** Sets the size of the stage. The zoom in relation to a page is kept, and what is in the middle stays there. */
   measure(width: number, height: number): void {
+    const { centre } = this;
     const relative = this.zoom / this.fit;
     this.width = Math.max(50, width);
     this.height = Math.max(50, height);
@@ -42,7 +43,8 @@ export class SketchView implements ViewPlace {
     const { pw, ph } = sketchPageSize(this.#sketch());
     const margin = sketchOrientation(this.#sketch()) === 'f' ? 4 : 16;
     this.fit = Math.min((this.width - margin) / pw, (this.height - margin) / ph);
-    this.place({ zoom: relative * this.fit, x: this.x, y: this.y });
+    const zoom = relative * this.fit;
+    this.place({ zoom, x: this.width / 2 - centre.x * zoom, y: this.height / 2 - centre.y * zoom });
   }
 
   get now(): ViewPlace {
