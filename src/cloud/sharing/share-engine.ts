@@ -231,7 +231,19 @@ export class ShareEngine extends ShareOperations {
     }
   }
 
+  /** Makes the share of a project that has become a list a share of that list. */
+  async #followProject(ask: Ask, shareId: string): Promise<void> {
+    const { board_kind: kind, object_id: projectId } = this.share(shareId) ?? {};
+    if (kind !== 'project' || !projectId || this.infoFor(kind, projectId)) return;
+    const list = this.store.data.lists.find((each) => each.projectId === projectId);
+    if (!list || this.shareOf('list', list.id)) return;
+    const changes = { board_kind: 'list', object_id: list.id } as const;
+    await ask('PATCH', sharePath(shareId), changes);
+    this.changeShare(shareId, changes);
+  }
+
   async #syncShare(ask: Ask, shareId: string): Promise<void> {
+    await this.#followProject(ask, shareId);
     const share = this.share(shareId);
     if (!share) return;
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeList, makeNote, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -10,6 +10,7 @@ import { noteHtml } from '#plan/notes/markup.ts';
 import type { MemberRole } from '#plan/sharing/rights.ts';
 import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { readWhole } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
@@ -720,6 +721,22 @@ test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s i
     lanes: added.map(({ name }) => ({ name })),
     look: { sort: 'title' },
   });
+});
+
+test('the share of a project stays when the project becomes a list', async () => {
+  const hidden = makeList('Attic', { isDefault: true, projectId: 'pr-attic' });
+  const sweep = makeTask('Sweep', { listId: 'l-attic' });
+  ann.store.replaceAll(makePlan({ projects: [makeProject('Attic')], lists: [hidden], tasks: [sweep] }));
+  const { id } = await share('coowner', 'project', 'pr-attic');
+  ann.store.takeOver(upgradePlan(structuredClone(ann.store.data)));
+  await passes(ann, bob);
+  await bob.engine.addTask(id, 'Paint', null);
+  await bob.engine.setDone(id, 't-sweep', true);
+  await passes(ann, bob);
+  expect(bob.engine.share(id)?.meta?.gone).toBeUndefined();
+  expect(ann.engine.shareOf('list', 'l-attic')?.id).toBe(id);
+  const onList = ann.store.data.tasks.filter(({ listId }) => listId === 'l-attic');
+  expect(onList).toMatchObject([{ title: 'Paint' }, { title: 'Sweep', status: 'done' }]);
 });
 
 test('pages of a shared notebook come back without harmful markup', async () => {

@@ -57,7 +57,7 @@ test('a goal counts the open tasks of its lists and its notes; the Inbox hides w
 
 test('a task notifies as set on itself, else as set on its board, else as in the settings', () => {
   const quiet = makeList('Quiet', { notify: false });
-  const ofProject = makeList('Build', { projectId: 'pr', goalId: 'g', notify: false });
+  const ofProject = makeList('Build', { projectId: 'pr', isDefault: true, goalId: 'g', notify: false });
   const plan = makePlan({ lists: [inbox, quiet, ofProject] });
   const onQuiet = makeTask('Read', { listId: quiet.id });
   const onProject = makeTask('Saw', { listId: ofProject.id });

@@ -184,7 +184,7 @@ export function boardsOfGoal(plan: PlanDocument, goalId: string): BoardEntry[] {
   });
 }
 
-/** The board that a task belongs to: its goal, else its list's project or goal, else its list. */
+/** The board that a task belongs to: its goal, else the project or goal whose hidden list it is on, else its list. */
 export function rootOfTask(
   plan: PlanDocument,
   task: { goalId?: string | null; listId?: string | null },
@@ -192,7 +192,7 @@ export function rootOfTask(
   if (task.goalId) return { kind: 'goal', id: task.goalId };
   const list = recordById(plan.lists, task.listId);
   if (!list) return undefined;
-  if (list.projectId) return { kind: 'project', id: list.projectId };
+  if (list.projectId && list.isDefault) return { kind: 'project', id: list.projectId };
   if (list.goalId) return { kind: 'goal', id: list.goalId };
   return { kind: 'list', id: list.id };
 }

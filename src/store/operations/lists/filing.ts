@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { pillarById } from '#plan/goals/pillars.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { ownerOfList } from '#plan/lists/owned-lists.ts';
 import type { ItemDestination } from '#plan/typing/destinations.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -92,7 +93,7 @@ export const filingOperations = {
   /** Makes a pillar the main one of a list, replacing the previous one. */
   setListPillar(this: PlanStore, id: string, pillarId: string): void {
     const list = this.edit('lists', id);
-    if (!list || list.goalId || list.projectId) return;
+    if (!list || ownerOfList(list)) return;
     Object.assign(list, withMainPillar(list, pillarId));
   },
 };
