@@ -119,4 +119,8 @@ test('a deleted section comes back from the trash with its pages, and a page tha
     [],
     expect.arrayContaining(['Idea', 'Later']),
   ]);
+  // The notebook was deleted without the section, but has it when it comes back.
+  expect(store.restoreFromTrash(store.trash[0]?.id ?? '')).toBe(true);
+  expect(store.data.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
+  expect(titles(store.sectionPages('ns-ideas'))).toEqual(['Idea', 'Later']);
 });
