@@ -862,6 +862,29 @@ test('people who no longer take part in any share are unassigned', async () => {
   expect(taskOf(ann, 't-tickets')?.assignee).toBeNull();
 });
 
+test('somebody who is taken off a share is unassigned there, unless the task is on another one with them', async () => {
+  const view = await shareView('participant');
+  const list = await share('participant');
+  await share('participant', 'list', 'l-inbox');
+  const { id: him } = bob.visitor;
+  for (const id of ['t-tickets', 't-private']) ann.store.updateTask(id, { assignee: him });
+  await passes(ann);
+  const assigned = () => ['t-tickets', 't-private'].map((id) => taskOf(ann, id)?.assignee);
+  const takeOff = async ({ id }: Share) => {
+    for (const member of ann.engine.membersOf(id)) await ann.engine.removeMember(member);
+    await passes(ann);
+  };
+  await takeOff(list);
+  expect(assigned()).toEqual([him, him]);
+  await takeOff(view);
+  expect(assigned()).toEqual([null, him]);
+
+  // A task that is moved there by mistake is still his when it is back.
+  ann.store.updateTask('t-private', { listId: 'l-trip' });
+  await passes(ann, ann);
+  expect(assigned()).toEqual([null, him]);
+});
+
 test('others can only see the history of a task since it was shared, and only in the share itself', async () => {
   ann.store.updateTask('t-private', { title: 'Lawyer' });
   const { id } = await share('viewer');
