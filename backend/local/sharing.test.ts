@@ -596,6 +596,25 @@ test('what the next one of a series takes over is no news, but a new task that i
   const more = [...data.comments, comment(ann, 'Three!', { mentions: [vera.email] })];
   expect(await toldOf(third, { comments: more })).toEqual(['mention']);
   expect(await toldOf('t-other')).toEqual(['assigned', 'mention']);
+
+  // The next one is there before the first is reopened and assigned.
+  const [reopened, next] = ['m2abcdefgh', nextOccurrenceId({ id: 'm2abcdefgh' })];
+  const nobodys = { assignee: null, comments: [] };
+  const remove = (id: string) => ann.ask('PATCH', recordPath(id), { deleted_at: '2026-03-04T10:00:00.000Z' });
+  expect(await toldOf(reopened, nobodys)).toEqual([]);
+  expect(await toldOf(next, nobodys)).toEqual([]);
+  await remove(next);
+  expect(await toldOf(reopened)).toEqual(['assigned', 'mention']);
+  expect(await toldOf(next)).toEqual([]);
+  // One that is deleted and restored has nothing new either, even if the one before was somebody else's.
+  await mirror(reopened, { ...data, ...nobodys });
+  await remove(next);
+  expect(await toldOf(next)).toEqual([]);
+
+  // Several are skipped before the share has them.
+  const afterSkipped = nextOccurrenceId({ id: nextOccurrenceId({ id: nextOccurrenceId({ id: next }) }) });
+  expect(await toldOf(afterSkipped)).toEqual([]);
+  expect(await toldOf(nextOccurrenceId({ id: afterSkipped }), { comments: more })).toEqual(['mention']);
 });
 
 test('people are told only once of a task that is in two shares', async () => {

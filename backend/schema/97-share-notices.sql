@@ -138,26 +138,34 @@ declare
   was jsonb := case when tg_op = 'UPDATE' then old.data else '{}' end;
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
   title text := left(new.data ->> 'title', 200);
+  earlier jsonb;
   -- Whoever may only add tasks can't assign them, but could still add one that is assigned.
   edits boolean := exists (select from public.my_shares() where id = new.share_id and 'edit' = any(rights));
 begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
   end if;
-  -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news.
-  if tg_op = 'INSERT' and new.data -> 'repeat' = 'true' and exists (select from public.readers_of(new)) then
-    select data into was from (
+  -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news, even if
+  -- it was there before the one before was reopened, or if some in between were skipped before the share had them.
+  if (tg_op = 'INSERT' or old.deleted_at is not null) and new.data -> 'repeat' = 'true'
+    and exists (select from public.readers_of(new)) then
+    with recursive latest as (
       select record_id, data from public.shared_records
       where share_id = new.share_id and kind = 'task' and data -> 'title' = new.data -> 'title'
+        and record_id <> new.record_id
       order by data ->> 'scheduledFor' desc limit 20
-    ) latest
-    where public.next_occurrence_id(record_id) = new.record_id;
-    was := coalesce(was, '{}');
+    ), following as (
+      select 1 as step, public.next_occurrence_id(record_id) as id, data from latest
+      union all
+      select step + 1, public.next_occurrence_id(id), data from following where step < 10
+    )
+    select data into earlier from following where id = new.record_id order by step limit 1;
   end if;
 
   insert into public.notifications (user_id, type, text, link, sent_by)
   select id, 'assigned', format('%s assigned you “%s”', writer, title), link, auth.uid() from public.readers_of(new)
-  where edits and id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee';
+  where edits and id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee'
+    and new.data -> 'assignee' is distinct from earlier -> 'assignee';
 
   insert into public.notifications (user_id, type, text, link, only_by_email, sent_by)
   select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
@@ -167,7 +175,7 @@ begin
     -- The owner's plan also writes what others have said.
     and coalesce(speaker = auth.uid()::text, true)
     and not exists (
-      select from public.calls_in(was) told
+      select from (select * from public.calls_in(was) union all select * from public.calls_in(earlier)) told
       where told.comment_id = call.comment_id and told.address = call.address
     )
     and (not owns or exists (select from public.notify_prefs where user_id = id and email_mention));
