@@ -262,7 +262,7 @@ export async function saveFollowing(
   // A whole series is converted when it moves to the plan's own calendar.
   const series =
     isSplit && isLocalCalendarId(toCalendar)
-      ? seriesOnPlanClock({ ...stored, ...(newRule && { recurrence: [] }) }, planned)
+      ? seriesOnPlanClock({ ...stored, ...(newRule && { recurrence: [] }) }, occurrence)
       : stored;
   const { zone, rule } = daysOfChange(series, occurrence, changes, newRule);
   const since = instanceOriginalDate(occurrence, zone);
@@ -308,7 +308,9 @@ export async function saveFollowing(
         ? saveWithExceptions(client, home, whole, body, { ...together, zone, move, hasNewRule, options })
         : whole;
     const take = async (whole: SavedEvent) =>
-      toCalendar === calendarId ? whole : client.moveEvent(calendarId, whole.id, toCalendar, { notify });
+      toCalendar === calendarId
+        ? whole
+        : client.moveEvent(calendarId, whole.id, toCalendar, { notify, occurrence });
     // An outside calendar can store more fields than the plan's own. So an event that leaves the plan's calendar is
     // moved first and then saved there.
     const { id } = isLocalCalendarId(calendarId)

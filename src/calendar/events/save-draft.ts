@@ -57,7 +57,8 @@ async function moveToCalendar(
   id: string,
 ): Promise<string> {
   if (draft.calendarId === opened.calendarId) return id;
-  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, { notify, onNoted });
+  const how = { notify, onNoted, occurrence: draft.stored };
+  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, how);
   store.succeedEvent(id, moved.id);
   store.succeedSeries({ from: id, to: moved.id, days: 0 });
   return moved.id;

@@ -43,6 +43,8 @@ export interface WriteOptions {
 interface MoveOptions {
   notify?: boolean;
   onNoted?: (() => void) | undefined;
+  /** The event of a series that keeps its hours if it gets into another time zone. By default, this is the first one. */
+  occurrence?: GoogleEvent | undefined;
 }
 
 /** A calendar of the person's Google account. */
@@ -294,7 +296,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     calendarId: string,
     eventId: string,
     targetId: string,
-    { notify = false, onNoted = () => {} }: MoveOptions = {},
+    { notify = false, onNoted = () => {}, occurrence }: MoveOptions = {},
   ): Promise<SavedEvent> {
     if (!this.#own(calendarId) && !this.#own(targetId)) {
       const query = { destination: targetId };
@@ -302,7 +304,7 @@ export class GoogleCalendarClient extends GoogleConnection {
     }
     const event = await this.getEvent(calendarId, eventId);
     const repeats = Boolean(event.recurrence?.length);
-    const whole = repeats && this.#own(targetId) ? seriesOnPlanClock(event) : event;
+    const whole = repeats && this.#own(targetId) ? seriesOnPlanClock(event, occurrence ?? event) : event;
     const exceptions = repeats ? await exceptionsOf(this, calendarId, event) : [];
     const [from, to] = [event, whole].map((each) => seriesStartDate(each, each.start?.timeZone));
     const nextDay = (day: DayKey) => addDays(day, daysBetween(from ?? day, to));

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, currentTimeZone, daysBetween, momentOnClock } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
-import { instanceOriginalDate, laterDay, seriesStartDate } from './event-form.ts';
+import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
 import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
 import { endsByDay, endsByMoment } from './google-repeat-lines.ts';
@@ -90,14 +90,17 @@ export function repeatLinesHere({ recurrence = [], start }: GoogleEvent, occurre
 
 /**
  * A series as the plan's own calendar can keep it, which is on the plan's clock. It gets the days and hours there that
- * its event of a day has, counted in the series' own time zone. Without one, that is an event of these days.
+ * one of its events has.
  */
-export function seriesOnPlanClock<Series extends GoogleEvent>(series: Series, seenOn?: DayKey): Series {
+export function seriesOnPlanClock<Series extends GoogleEvent>(
+  series: Series,
+  occurrence: GoogleEvent,
+): Series {
   const { start, recurrence = [] } = series;
   const [zone, here] = [start?.timeZone, currentTimeZone()];
   if (!start?.dateTime || !zone || zone === here) return series;
   const first = seriesStartDate(series, zone);
-  const day = seenOn ?? laterDay(first, localDateTimeOf(new Date().toISOString(), zone).date);
+  const day = instanceOriginalDate(occurrence, zone);
   const times = plannedTimes(day, series, zone);
   const days = daysBetween(day, seriesStartDate(times));
   const lines = linesOnOtherDays(endsByDay(recurrence, series, zone), first, days);
