@@ -1,10 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { showLightToast } from '#foundation/ui/toasts.ts';
 import { drag } from '#kit/drag.ts';
 import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
-import { button, buttonsNamed, press } from '#kit/screen.ts';
+import { button, buttonsNamed, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { type PageContext, registerPages } from '#shell/page-builders.ts';
@@ -67,6 +68,18 @@ test.each<[string, (store: PlanStore) => void]>([
   document.body.replaceChildren(renderTrashPage({ store, toast } as Partial<PageContext> as PageContext));
   press('Restore');
   expect(toast).toHaveBeenCalledWith(`${kind} restored, outside this space`);
+});
+
+test('a list whose name was taken in the meantime gets a free one when it is restored, and the page says so', async () => {
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Rest')] });
+  store.onNameClash = (message) => showLightToast(message);
+  store.deleteList('l-rest');
+  await Promise.resolve();
+  store.addList('Rest');
+  openRoomPage(store, 'trash');
+  press('Restore');
+  expect(store.data.lists.map(({ name }) => name)).toEqual(['Inbox', 'Rest 2', 'Rest']);
+  await expect.poll(toastText).toContain('so this one is “Rest 2”');
 });
 
 test('an entry that has left the trash in the meantime disappears from the page after a press', async () => {

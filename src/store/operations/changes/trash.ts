@@ -17,6 +17,7 @@ import type { PlanList } from '#plan/document/board-types.ts';
 import type { LocalSeries } from '#plan/document/calendar-types.ts';
 import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
+import { freeItemName, type NamedKind, namesOfKind, renamedMessage } from '#plan/document/names.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
@@ -65,6 +66,29 @@ function withoutTakenRoles(plan: PlanDocument, change: Removal): Removal {
   if (list.isInbox && plan.lists.some((other) => other.isInbox)) list.isInbox = list.isDefault = false;
   const isFree = !plan.lists.some((other) => other.isCapture);
   return { ...change, before: { ...list, ...(isCapture && isFree && { isCapture }) } };
+}
+
+/** The collections in which no two records may have the same name, with the field of the name. */
+const namedKinds: Readonly<Record<string, readonly [kind: NamedKind, field: string]>> = {
+  lists: ['board', 'name'],
+  projects: ['board', 'title'],
+  goals: ['vision', 'title'],
+  pillars: ['pillar', 'name'],
+};
+
+/** Gives restored records similar free names if others have taken theirs since. The person is told of that. */
+function renameWhereTaken(store: PlanStore, removals: readonly Removal[]): void {
+  for (const { key, id } of removals) {
+    const [kind, field = ''] = namedKinds[key] ?? [];
+    const named = kind && recordById(namesOfKind(store.data, kind), id);
+    if (!named) continue;
+    const { name } = named;
+    const free = freeItemName(store.data, kind, name, id);
+    if (free === name.trim()) continue;
+    Object.assign(store.edit(key as 'lists', id) ?? {}, { [field]: free });
+    // Comes after the message that something was restored, which would replace it.
+    queueMicrotask(() => store.onNameClash?.(renamedMessage(kind, name, free)));
+  }
 }
 
 /**
@@ -200,6 +224,7 @@ export const trashOperations = {
     for (const task of tasks) this.returnSharedTask(task.id);
     releaseLostDays(this.data, removals);
     makeSound(this.data);
+    renameWhereTaken(this, removals);
     findHomes(this.data);
     // Without what was restored: if that is deleted again, it must not come back from here as it was before.
     const rest = entry.changes.filter((change) => !restored.has(change));
