@@ -2,7 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { applyChanges, isPlainObject, sameJson } from './change-lists.ts';
-import { removalsIn } from './trash.ts';
+import { isRemoval, missingFrom } from './trash.ts';
 
 /** The fields that tie a record to others, or tell its place there. */
 export const tieFields: readonly string[] = [
@@ -44,10 +44,14 @@ export function retieOutlived(
   [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
 ): void {
   const known = new Set(base.trash?.map((entry) => entry?.id));
+  // What follows ties records, but neither adds nor removes any.
+  const isGone = missingFrom(plan);
   for (const side of [mine, theirs]) {
+    const isGoneThere = missingFrom(side);
     for (const entry of side.trash ?? []) {
-      const isNew = entry && !known.has(entry.id) && removalsIn(side, entry.changes).length > 0;
-      if (!isNew || removalsIn(plan, entry.changes).length > 0) continue;
+      if (!entry || known.has(entry.id)) continue;
+      const removals = entry.changes.filter(isRemoval);
+      if (!removals.some(isGoneThere) || removals.some(isGone)) continue;
       const changes = entry.changes.flatMap((change) => changesThatRetie(plan, change));
       // The merged plan can share its collections with those that it was made from.
       for (const { key } of changes) Object.assign(plan, { [key]: [...(plan[key as 'tasks'] ?? [])] });

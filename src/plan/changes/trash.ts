@@ -8,7 +8,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { isPlainObject } from './change-lists.ts';
 import { identityOf } from './record-changes.ts';
 
-const trashLimit = 300;
 const trashLifeMs = 30 * 86_400_000;
 
 // In order of precedence: the first collection that lost a record gives a trash entry its kind and title.
@@ -48,7 +47,7 @@ export const isRemoval = (change: ChangeEntry): change is Removal =>
 export const recordOf = ({ key, id }: Removal): string => `${key}/${id}`;
 
 /** Tells whether a removed record is still missing. It can be asked for many, because it looks through a collection once. */
-function missingFrom(plan: PlanDocument): (removal: Removal) => boolean {
+export function missingFrom(plan: PlanDocument): (removal: Removal) => boolean {
   const present = new Map<string, Set<string>>();
   return ({ key, by, id }) => {
     let ids = present.get(key);
@@ -199,7 +198,7 @@ export function listedTrash(plan: PlanDocument): TrashEntry[] {
   );
 }
 
-/** Adds an entry at the top of the trash. The oldest ones are dropped when there are too many. */
+/** Adds an entry at the top of the trash. However many there are, each stays for its 30 days. */
 export function putInTrash(plan: PlanDocument, entry: TrashEntry): void {
-  plan.trash = [entry, ...currentTrash(plan)].slice(0, trashLimit);
+  plan.trash = [entry, ...currentTrash(plan)];
 }

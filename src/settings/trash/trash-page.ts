@@ -12,6 +12,9 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { leavesOutOfSpace } from '#plan/lists/spaces.ts';
 import type { PageContext } from '#shell/page-builders.ts';
+import { drawStretches } from '#tasks/row/long-lists.ts';
+
+const usualRowPx = 60;
 
 /** Deletes items for good, together with pictures that nothing else shows. */
 function deleteForGood({ store }: PageContext, remove: () => void): void {
@@ -46,8 +49,8 @@ function entryRow(entry: TrashEntry, context: PageContext): HTMLElement {
     deleteForGood(context, () => store.deleteFromTrash(id));
   };
   const row = buildElement(
-    'li',
-    { class: 'trash-row wrap-row', dataset: { record: `trash:${id}` } },
+    'div',
+    { class: 'trash-row wrap-row', role: 'listitem', dataset: { record: `trash:${id}` } },
     makeDiv(
       'trash-words',
       makeDiv('trash-note', trashKindText(entry)),
@@ -90,9 +93,14 @@ export function renderTrashPage(context: PageContext): HTMLElement {
     ),
     entries.length > 0
       ? buildElement(
-          'ul',
-          { class: 'trash-list' },
-          entries.map((entry) => entryRow(entry, context)),
+          'div',
+          { role: 'list' },
+          drawStretches(
+            'trash',
+            entries,
+            (some) => some.map((entry) => entryRow(entry, context)),
+            usualRowPx,
+          ),
         )
       : emptyText('Trash is empty.'),
   );

@@ -5,7 +5,7 @@ import { giveFocusBack } from '#foundation/ui/focus.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
-import { removalsIn } from '#plan/changes/trash.ts';
+import { isRemoval, missingFrom } from '#plan/changes/trash.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showOthersWords } from '#tasks/shared-words.ts';
@@ -149,8 +149,9 @@ export function flushName(root: ParentNode, rename: (typed: string) => void): vo
  */
 export function restoreForText(store: PlanStore, id: string, field: HTMLTextAreaElement): void {
   if (field.value.trim() === '' || !isEdited(field)) return;
+  const isGone = missingFrom(store.data);
   const entry = store.trash.find(({ changes }) =>
-    removalsIn(store.data, changes).some((removal) => removal.id === id),
+    changes.some((change) => isRemoval(change) && change.id === id && isGone(change)),
   );
   if (!entry) return;
   // Of several things that were deleted together, only this one is needed. A list comes back with its tasks.

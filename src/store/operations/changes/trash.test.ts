@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -92,6 +93,18 @@ test('a goal that stays because another device has renamed it keeps its lists an
   expect([listed(store), goals.map(({ title }) => title)]).toEqual([[], ['Fitter']]);
   expect(habits[0]?.goalId).toBe('g-fit');
   expect(lists.find(({ name }) => name === 'House')?.servesGoalId).toBe('g-fit');
+});
+
+test('what was deleted first is still there after hundreds of other deletions', async () => {
+  const tasks = Array.from({ length: 320 }, (_, at) => makeTask(`Box ${at}`));
+  const store = makeStore({ lists: [makeList('House')], tasks });
+  store.deleteList('l-house');
+  for (const { id } of tasks) {
+    await Promise.resolve();
+    store.deleteTask(id);
+  }
+  expect(store.restoreFromTrash(store.trash.at(-1)?.id ?? '')).toBe(true);
+  expect(recordById(store.data.lists, 'l-house')).toBeDefined();
 });
 
 test('a pillar that comes back has its notebooks again, unless they were given to another one', async () => {
