@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makeNote, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import type { TrashEntry } from '#plan/document/change-types.ts';
 import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
@@ -220,6 +221,19 @@ test.each<[string, typeof mergeFromBase]>([
       'Band 2026-03-07',
     ]);
   }
+});
+
+test('the trash has what either side has deleted, without what has left it on the other side', () => {
+  const entry = (id: string, deletedAt: string): TrashEntry => {
+    return { id, kind: 'task', title: id, count: 1, deletedAt, changes: [] };
+  };
+  const mine = makePlan({ trash: [entry('here', at(5)), entry('emptied there', before)] });
+  const theirs = makePlan({ trash: [entry('there', at(7)), entry('old', before)] });
+  const titles = ({ trash }: PlanDocument) => trash?.map(({ title }) => title);
+  const merged = mergeDocuments(mine, theirs, agreed);
+  expect(titles(merged)).toEqual(['there', 'here', 'old']);
+  expect(titles(mergeOtherKeys(theirs, mine, merged, theirs))).toEqual(['there', 'here', 'old']);
+  expect(titles(mergeDocuments(mine, makePlan(), agreed))).toEqual(['here']);
 });
 
 test('a reminder counts as shown from the first time on, and a decision about a Google task stays', () => {

@@ -1,6 +1,8 @@
+import { compareKeys } from '#foundation/ordering.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import type { TrashEntry } from '#plan/document/change-types.ts';
 import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { Notebook } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -48,6 +50,7 @@ const keysWithRules: ReadonlySet<string> = new Set([
   'notified',
   'gtaskGone',
   'reviewedAt',
+  'trash',
 ]);
 
 const earlier = (one: string, other: string): string => (one < other ? one : other);
@@ -91,6 +94,7 @@ export function mergeDocuments(
   if (local.events || remote.events) {
     merged.events = mergeEvents(local.events ?? [], remote.events ?? [], notes);
   }
+  if (local.trash) merged.trash = mergeTrash(local.trash, remote.trash ?? [], notes);
   Object.assign(merged, mergeNotifiedAndGone(local, remote));
   addCopies(merged, notes.copies);
   if (local.settings && remote.settings) {
@@ -228,6 +232,17 @@ function mergeEvents(
       return comparableStamp(mine.syncedAt) > comparableStamp(theirs.syncedAt) ? mine : theirs;
     });
   return [...merged, ...fresh.values()];
+}
+
+/** What the other side has in its trash, and what was deleted here since, the latest first. */
+function mergeTrash(
+  local: readonly TrashEntry[],
+  remote: readonly TrashEntry[],
+  { agreed }: MergeNotes,
+): TrashEntry[] {
+  const known = new Set(remote.map(({ id }) => id));
+  const fresh = local.filter(({ id, deletedAt }) => !known.has(id) && deletedAt > agreed);
+  return [...fresh, ...remote].sort((one, other) => compareKeys(other.deletedAt, one.deletedAt));
 }
 
 /** The reminders that either side has shown, and the removals of Google tasks that either side has queued. */
