@@ -144,8 +144,8 @@ test('tasks are split into belts by what they belong to', () => {
     projects: [makeProject('Shed'), makeProject('Roof')],
     lists: [
       makeList('Inbox'),
-      makeList('Shed', { projectId: 'pr-shed' }),
-      makeList('Roof', { projectId: 'pr-roof' }),
+      makeList('Shed', { isDefault: true, projectId: 'pr-shed' }),
+      makeList('Roof', { isDefault: true, projectId: 'pr-roof' }),
     ],
     tasks: [
       makeTask('a', { pillarId: 'p-home', starred: true }),
