@@ -9,6 +9,7 @@ const plan = makePlan({
   goals: [makeGoal('Grow', { spaceId: work.id })],
   lists: [
     makeList('Home'),
+    makeList('Inbox', { isInbox: true, isDefault: true }),
     makeList('Office', { spaceId: work.id }),
     makeList('Stray', { spaceId: 'gone' }),
     makeList('Grow it', { isDefault: true, goalId: 'g-grow' }),
@@ -43,6 +44,7 @@ test('whatever belongs to nothing that has a space is personal', () => {
     home: { task: makeTask('a', { listId: 'l-home' }) },
     office: { task: makeTask('b', { listId: 'l-office' }) },
     ofGoal: { task: makeTask('c', { listId: 'l-home', goalId: 'g-grow' }) },
+    inInbox: { task: makeTask('h', { listId: 'l-inbox', goalId: 'g-grow' }) },
     ofGoalList: { habit: makeHabit('d', { listId: 'l-grow-it' }) },
     ownHabit: { habit: makeHabit('e', { listId: 'l-home', spaceId: work.id }) },
     onList: { note: makeNote('f', { attachedToType: 'list', attachedToId: 'l-office' }) },
@@ -50,13 +52,13 @@ test('whatever belongs to nothing that has a space is personal', () => {
   };
   const seen = () =>
     Object.entries(things).flatMap(([name, thing]) => (thingInSpace(plan, thing) ? name : []));
-  expect(seen()).toHaveLength(7);
+  expect(seen()).toHaveLength(8);
   setCurrentSpace(plan, work.id);
-  expect(seen()).toEqual(['office', 'ofGoal', 'ofGoalList', 'ownHabit', 'onList']);
+  expect(seen()).toEqual(['office', 'ofGoal', 'inInbox', 'ofGoalList', 'ownHabit', 'onList']);
   expect(taskInSpace(plan, things.home.task)).toBe(false);
   expect(sharedInSpace(plan, [{ id: 's1' }, { id: 's2' }])).toEqual([{ id: 's1' }]);
   expect(containerInSpace(plan, 'l-stray')).toBe(false);
   setCurrentSpace(plan, 'personal');
-  expect(seen()).toEqual(['home', 'loose']);
+  expect(seen()).toEqual(['home', 'ofGoal', 'loose']);
   expect(containerInSpace(plan, 'l-stray')).toBe(true);
 });

@@ -65,13 +65,20 @@ export function containerInSpace(plan: PlanDocument, id: string | null | undefin
   return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfContainer(plan, id));
 }
 
-/** Whether a task is in the current space. */
+/**
+ * Whether a task is in the current space. On a personal list, it is personal, also if it serves a goal that is in a space,
+ * where it is shown as well.
+ */
 export function taskInSpace(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
-  return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfTask(plan, task));
+  if (currentSpace() === 'all' || inCurrentSpace(plan, spaceOfTask(plan, task))) return true;
+  const list = recordById(plan.lists, task.listId);
+  // The Inbox and the hidden lists are for tasks of all spaces.
+  return list !== undefined && !list.isDefault && inCurrentSpace(plan, spaceOfList(plan, list));
 }
 
 /** Whether any record is in the current space. */
 export function thingInSpace(plan: PlanDocument, thing: SpaceThing): boolean {
+  if (thing.task) return taskInSpace(plan, thing.task);
   return currentSpace() === 'all' || inCurrentSpace(plan, spaceOfThing(plan, thing));
 }
 
