@@ -15,6 +15,7 @@ import type { Space } from '#plan/document/board-types.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { sortedSpaces } from '#plan/lists/current-space.ts';
+import { containerOfThing } from '#plan/lists/spaces.ts';
 import { framePieces } from '#shell/frame-pieces.ts';
 import type { SpaceItemKind } from '#store/operations/lists/spaces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -107,7 +108,8 @@ function filedItems(store: PlanStore): Readonly<Record<string, SpaceItem[]>> {
       .filter(({ archivedAt, title }) => !archivedAt && title.trim())
       .map(({ id, title, spaceId }) => ({ kind: 'goal', id, name: title, spaceId })),
     Habits: data.habits
-      .filter(isHabitTracking)
+      // On a list or goal, a habit is in the space of that, unless it still has one of its own.
+      .filter((habit) => isHabitTracking(habit) && (habit.spaceId || !containerOfThing(data, { habit })))
       .map(({ id, label, spaceId }) => ({ kind: 'habit', id, name: label, spaceId })),
     Calendars: store.data.calendar.sources
       .filter(({ enabled }) => enabled)

@@ -6,6 +6,7 @@ import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { habitStreak } from '#plan/habits/habit-progress.ts';
 import { habitDayState } from '#plan/habits/habit-rules.ts';
+import { spaceOfThing } from '#plan/lists/spaces.ts';
 
 const today = '2026-03-04';
 const now = `${today}T10:00:00.000Z`;
@@ -138,6 +139,19 @@ test('the number of times a week follows the rule', () => {
   expect(timesFor({ kind: 'fixed', days: [1, 2, 3, 4, 5] })).toBe(5);
   expect(store.data.habits[0]?.priority).toBe('high');
   expect(store.addHabit('🏃 run').letter).toBe('🏃');
+});
+
+test('a habit is in the space of its board, and stays there when it is taken off', () => {
+  const store = makeStore({
+    spaces: [{ id: 'sp-club', name: 'Club', hue: 0, order: 0, createdAt: '' }],
+    lists: [makeList('Rowing', { spaceId: 'sp-club' })],
+    habits: [makeHabit('Run', { spaceId: 'sp-work' })],
+  });
+  const space = () => store.data.habits.map((habit) => spaceOfThing(store.data, { habit }));
+  store.setHabitBoard('hb-run', 'list', 'l-rowing');
+  expect(space()).toEqual(['sp-club']);
+  store.setHabitBoard('hb-run');
+  expect(space()).toEqual(['sp-club']);
 });
 
 test('a habit takes the pillars of its board and leaves its column', () => {

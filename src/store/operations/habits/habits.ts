@@ -12,6 +12,7 @@ import { pauseFrom } from '#plan/habits/habit-pause.ts';
 import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
+import { spaceOfThing } from '#plan/lists/spaces.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** How many times a week a habit is due. Older builds read this instead of the rule. */
@@ -140,7 +141,10 @@ export const habitOperations = {
     if (habit && (habit.bandId ?? null) !== bandId) this.updateHabit(id, { bandId });
   },
 
-  /** Puts a habit on a board and gives it the board's pillars. On a list without pillars it keeps its own. */
+  /**
+   * Puts a habit on a board, whose space it is in from then on, and gives it the board's pillars. On a list without
+   * pillars it keeps its own.
+   */
   moveHabitToBoard(this: PlanStore, id: string, kind: BoardKind, boardId: string): void {
     const habit = recordById(this.data.habits, id);
     const board = recordById(boardsOfKind(this.data)[kind], boardId);
@@ -150,18 +154,21 @@ export const habitOperations = {
       goalId: kind === 'goal' ? boardId : null,
       projectId: kind === 'project' ? boardId : null,
       listId: kind === 'list' ? boardId : null,
+      spaceId: undefined,
       ...pillarFields(pillars.length || kind !== 'list' ? pillars : [habit.pillarId]),
       laneId: null,
       bandId: null,
     });
   },
 
-  /** Puts a habit on a board, or takes it off all boards when none is given. */
+  /** Puts a habit on a board, or takes it off all boards when none is given. It then stays in its space. */
   setHabitBoard(this: PlanStore, id: string, kind?: BoardKind | null, boardId?: string | null): void {
     if (kind && boardId) this.moveHabitToBoard(id, kind, boardId);
     else {
+      const habit = recordById(this.data.habits, id);
+      const spaceId = habit && spaceOfThing(this.data, { habit });
       const none = { goalId: null, projectId: null, listId: null, pillarId: null };
-      this.updateHabit(id, { ...none, laneId: null, bandId: null });
+      this.updateHabit(id, { ...none, spaceId, laneId: null, bandId: null });
     }
   },
 
