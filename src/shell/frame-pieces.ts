@@ -50,7 +50,8 @@ export interface FramePieces {
   /** The icon on an item that the person shares with others. */
   sharedMark?(kind: SharedKind, id: string): HTMLElement | null;
   /**
-   * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count.
+   * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count, and
+   * `isShown` whether it counts at all.
    */
   renderAssignedToMe?(options: {
     go: (page: string, query?: string) => void;
@@ -58,6 +59,7 @@ export interface FramePieces {
     /** Leaves out tasks for later days. */
     day: string | undefined;
     whose: (shareId: string) => 'mine' | 'all';
+    isShown: (shareId: string) => boolean;
   }): HTMLElement | null;
   /**
    * A function that begins a new task on a list or view that others share, or a new page in a notebook. Undefined if

@@ -6,7 +6,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { part } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
-import { sharedInSpace } from '#plan/lists/spaces.ts';
+import { sharedInSpace, shareInSpace } from '#plan/lists/spaces.ts';
 import { type ShareArea, shareArea, sharedAppears, withSharedAppear } from '#plan/navigation/shared-areas.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { framePieces, type IncomingShare } from './frame-pieces.ts';
@@ -98,7 +98,7 @@ export function sharedRows(shell: ShellCore): HTMLElement | undefined {
 }
 
 /**
- * The section with the tasks that others have assigned to the person. `limit` is the most tasks to show, and `day` the
+ * The section with the tasks that others have assigned to the person, on what is in the current space. `limit` is the most tasks to show, and `day` the
  * last day.
  */
 export function assignedTasks(
@@ -113,9 +113,10 @@ export function assignedTasks(
     limit,
     day,
     whose: (shareId) => whose[shareId] ?? 'mine',
+    isShown: (shareId) => shareInSpace(store.data, shareId),
   });
   if (!tasks) return undefined;
-  const isAll = sharing.incoming().some(({ id }) => whose[id] === 'all');
+  const isAll = sharedInSpace(store.data, sharing.incoming()).some(({ id }) => whose[id] === 'all');
   return buildElement(
     'section',
     { class: 'assigned' },

@@ -15,6 +15,8 @@ interface AssignedOptions {
   day?: DayKey | undefined;
   /** Whether a share counts with only the person's own tasks or with all. */
   whose?: (shareId: string) => 'mine' | 'all';
+  /** Which shares count; all unless it is given. */
+  isShown?: (shareId: string) => boolean;
 }
 
 function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHooks['go']): HTMLElement {
@@ -51,10 +53,16 @@ function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHo
 export function renderAssignedToMe(
   engine: ShareEngine,
   go: ShellHooks['go'],
-  { limit = Number.POSITIVE_INFINITY, day: lastDay, whose = () => 'mine' }: AssignedOptions = {},
+  {
+    limit = Number.POSITIVE_INFINITY,
+    day: lastDay,
+    whose = () => 'mine',
+    isShown = () => true,
+  }: AssignedOptions = {},
 ): HTMLElement | null {
-  const tasks = engine.forMe(whose).filter(({ rec: { data } }) => {
+  const tasks = engine.forMe(whose).filter(({ share, rec: { data } }) => {
     const day = data.scheduledFor ?? data.deadline;
+    if (!isShown(share.id)) return false;
     return !lastDay || !day || day <= lastDay;
   });
   if (tasks.length === 0) return null;

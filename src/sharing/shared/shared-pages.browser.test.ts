@@ -218,6 +218,7 @@ test('the list of assigned tasks shows those that are due, and how many others t
   button('Trip', due ?? document).click();
   expect(went).toEqual(['shared?', 'shared?s']);
   expect(list({ whose: () => 'all' })?.querySelectorAll('li')).toHaveLength(5);
+  expect(list({ isShown: () => false })).toBeNull();
 
   field('Done: Now', due ?? document).click();
   await expect.poll(() => list({})?.textContent).not.toContain('Now');
