@@ -3,6 +3,7 @@ import { applySequence } from '#plan/boards/saved-order.ts';
 import type { Goal, Pillar, PillarVision } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { VisionBoardColumn, VisionBoardSettings } from '#plan/document/settings-types.ts';
+import { inCurrentSpace } from '#plan/lists/current-space.ts';
 import { type GoalCategory, goalCategory, goalCategoryOrder, sortedGoals } from './goal-categories.ts';
 import { pillarById, sortedPillars, userPillars } from './pillars.ts';
 
@@ -44,11 +45,14 @@ export function boardPillars(plan: PlanDocument): Pillar[] {
   return applySequence(pillars, boardSettings(plan).order, ({ id }) => id);
 }
 
-/** The goals on the board: active ones first, each category in its own order. */
+/** The goals of the current space on the board: active ones first, each category in its own order. */
 export function boardGoals(plan: PlanDocument): Goal[] {
   const hidden = hiddenStages(plan);
   return sortedGoals(plan).filter(
-    (goal) => goal.showOnBoard !== false && !hidden.includes(goalCategory(goal) ?? ''),
+    (goal) =>
+      goal.showOnBoard !== false &&
+      inCurrentSpace(plan, goal.spaceId) &&
+      !hidden.includes(goalCategory(goal) ?? ''),
   );
 }
 

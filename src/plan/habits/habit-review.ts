@@ -14,7 +14,7 @@ import {
   isHabitPaused,
   isHabitTracking,
 } from './habit-rules.ts';
-import { habitsOnPages } from './habits-on-pages.ts';
+import { habitsInSpace } from './habits-on-pages.ts';
 
 const reviewedDays = 28;
 
@@ -73,10 +73,10 @@ export function reviewedWeeks(day: DayKey): DayKey[] {
   return Array.from({ length: reviewedDays }, (_, index) => addDays(day, index + 1 - reviewedDays));
 }
 
-/** All tracked habits that pages show. Those that need attention come first. */
+/** All tracked habits of the current space that pages show. Those that need attention come first. */
 export const reviewedHabits = derived((plan, day: DayKey): readonly ReviewedHabit[] => {
   const weeks = reviewedWeeks(day);
-  return habitsOnPages(plan)
+  return habitsInSpace(plan)
     .filter(isHabitTracking)
     .map((habit) => ({
       habit,

@@ -10,10 +10,12 @@ import { type FeedKind, feedItemTitle } from '#plan/feeds/feed-item.ts';
 import { defaultFeedSpec, type FeedSpec } from '#plan/feeds/feed-spec.ts';
 import { allOf, ruleCondition } from '#plan/feeds/ready-feeds.ts';
 import { balanceActivity, pillarAudit } from '#plan/goals/balance.ts';
+import { boardGoals } from '#plan/goals/vision-board.ts';
 import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { reviewedHabits } from '#plan/habits/habit-review.ts';
 import { dayHabitPlan } from '#plan/habits/suggested-habits.ts';
 import { collectLinkedItems, withoutSecluded } from '#plan/links/linked-items.ts';
+import { coachCards } from '#plan/planning/coach-cards.ts';
 import { monthDayItems } from '#plan/planning/month-items.ts';
 import { stillToReview } from '#plan/planning/recap-run.ts';
 import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
@@ -24,6 +26,7 @@ import { tasksWidgetRows } from '#plan/widgets/task-rows.ts';
 import { defaultWidgetConfig } from '#plan/widgets/widget-config.ts';
 import { widgetNote } from '#plan/widgets/widget-notes.ts';
 import { tasksOnBoard } from './board-tasks.ts';
+import { setCurrentSpace } from './current-space.ts';
 
 const day = '2026-03-10';
 beforeEach(() => setClock(`${day}T06:00:00Z`));
@@ -179,4 +182,27 @@ test('what was done stays in the calendar after its list or goal was archived', 
   for (const task of plan.tasks) task.status = 'done';
   const done = dayAgendaItems(plan, day).filter(({ kind }) => kind === 'task');
   expect(titles(done)).toEqual(expect.arrayContaining(['t archived', 't of archived goal']));
+});
+
+test('a space shows only its own habits and goals where they are reviewed', () => {
+  const spaces = ['Work', 'Club'].map((name, order) => ({ id: name, name, hue: 0, order, createdAt: '' }));
+  const plan = makePlan({
+    spaces,
+    habits: spaces.map(({ id }) => makeHabit(id, { spaceId: id, createdAt: '2026-01-01' })),
+    goals: spaces.map(({ id }) => makeGoal(id, { spaceId: id })),
+  });
+  const cards = () =>
+    coachCards(plan, { day, minutes: 600, google: false }).flatMap(({ action }) =>
+      action.kind === 'habit' ? nameOf(plan, action.habitId) : [],
+    );
+  const seen = () => [
+    cards(),
+    titles(reviewedHabits(plan, day).map(({ habit }) => habit)),
+    asked(plan, 'habits').flatMap((id) => nameOf(plan, id)),
+    titles(boardGoals(plan)),
+  ];
+  expect(seen().map(({ length }) => length)).toEqual([2, 2, 2, 2]);
+  setCurrentSpace(plan, 'Work');
+  expect(seen()).toEqual([['Work'], ['Work'], ['Work'], ['Work']]);
+  setCurrentSpace(plan, 'all');
 });

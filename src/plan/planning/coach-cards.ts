@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import { habitMissedTwice } from '#plan/habits/habit-progress.ts';
-import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
+import { habitsInSpace } from '#plan/habits/habits-on-pages.ts';
 import { tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { cleanupCandidates } from './clean-up.ts';
 import {
@@ -117,7 +117,7 @@ function planTomorrowCard(plan: PlanDocument, day: DayKey): CoachCard {
 }
 
 function habitCards(plan: PlanDocument, day: DayKey): CoachCard[] {
-  return habitsOnPages(plan).flatMap((habit) => {
+  return habitsInSpace(plan).flatMap((habit) => {
     const missed = habitMissedTwice(plan, habit, day);
     if (!missed) return [];
     const kind = `${habitKindStart}${habit.id}`;
@@ -256,8 +256,8 @@ export function coachMenuPicks(
   const isForTomorrow = shown !== 'planTomorrow' && !isDayPlanned(plan, tomorrow);
   const isForToday = shown !== 'planToday' && !isDayPlanned(plan, day);
   const isWeekOpen = !isWeekPlanned(plan, weekToPlan(day));
-  const hasHabits = !isHabitKind(shown) && habitsOnPages(plan).length > 0;
-  const isHabitMissed = () => habitsOnPages(plan).some((habit) => habitMissedTwice(plan, habit, day));
+  const hasHabits = !isHabitKind(shown) && habitsInSpace(plan).length > 0;
+  const isHabitMissed = () => habitsInSpace(plan).some((habit) => habitMissedTwice(plan, habit, day));
 
   // First the shortcuts that fit the moment, then others to fill up the menu.
   const picks: [pick: CoachPick, fits: boolean][] = [

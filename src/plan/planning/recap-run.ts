@@ -7,7 +7,7 @@ import type { Recap, RecapRun, RecapStep } from '#plan/document/review-types.ts'
 import { activeGoals } from '#plan/goals/goal-categories.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
+import { habitsInSpace } from '#plan/habits/habits-on-pages.ts';
 import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { isWaiting, openTasks, staleTasks, tasksOfDay } from '#plan/tasks/task-queries.ts';
 import { lastChangedAt } from './last-change.ts';
@@ -45,7 +45,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
       .filter(isOpenAndAwake),
   waiting: (plan) => openTasks(plan).filter((task) => isWaiting(task) && isOpenAndAwake(task)),
   week: (_plan, today) => [{ id: weekRecord(weekToPlan(today)) }],
-  habits: (plan) => habitsOnPages(plan).filter(isHabitTracking),
+  habits: (plan) => habitsInSpace(plan).filter(isHabitTracking),
   projects: (plan) => plan.projects.filter(({ status, archivedAt }) => status === 'active' && !archivedAt),
   goals: activeGoals,
   pillars: userPillars,

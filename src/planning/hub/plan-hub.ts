@@ -3,7 +3,7 @@ import { addDays, minutesNow, thisHour, todayKey } from '#foundation/dates.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitNudge } from '#plan/habits/habit-nudge.ts';
-import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
+import { habitsInSpace } from '#plan/habits/habits-on-pages.ts';
 import { cleanupCandidates } from '#plan/planning/clean-up.ts';
 import { isDayPlanned, isEvening } from '#plan/planning/planned-periods.ts';
 import { experimentalViewBlocked } from '#plan/settings/test-features.ts';
@@ -59,7 +59,7 @@ function dueTile(plan: PlanDocument): TileId | undefined {
   if (isEvening(minutesNow(thisHour()))) return isDayPlanned(plan, addDays(today, 1)) ? undefined : 'review';
   if (!isDayPlanned(plan, today)) return 'today';
   if (cleanupCandidates(plan, today).length > 0) return 'cleanup';
-  return habitsOnPages(plan).some((habit) => habitNudge(plan, habit, today)) ? 'habits' : undefined;
+  return habitsInSpace(plan).some((habit) => habitNudge(plan, habit, today)) ? 'habits' : undefined;
 }
 
 function isPlanned(plan: PlanDocument, id: TileId | undefined): boolean {
