@@ -6,7 +6,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 const bookkeeping: ReadonlySet<string> = new Set([
   ...['updatedAt', 'fieldAt', 'markedAt', 'syncedAt', 'tombs', 'twinKept'],
   ...googleTaskFields,
-  ...['gtaskListId', 'gtaskSyncedAt', 'gtaskGone'],
+  ...['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt', 'gtaskGone'],
 ]);
 
 /** Under such keys, a plan has when something was changed before it was undone. */

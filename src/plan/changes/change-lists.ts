@@ -387,7 +387,10 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   // What was committed never changes, but whoever undoes it can go on with the record.
   const restored = copyOf(value);
   if (isPlainObject(current)) {
+    // Nobody has unlinked a board without a link that has this time of before: another board has taken its link over.
+    const gaveLink = !current.gtaskListId && current.gtaskUnlinkedAt === restored.gtaskUnlinkedAt;
     for (const field of keptFields[key] ?? []) {
+      if (gaveLink && gtaskBoardFields.includes(field)) continue;
       if (field in current) restored[field] = current[field];
       else delete restored[field];
     }

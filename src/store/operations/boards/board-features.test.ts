@@ -173,6 +173,14 @@ test('tasks of a list that became a goal keep their columns when the plan is loa
   expect(loaded.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: goal.id, laneId: 'ln-1' });
 });
 
+test('taking back that a linked list became a goal links it again', () => {
+  const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Run')] });
+  store.setGtaskList('list', 'l-run', 'google-run');
+  store.convertBoard('list', 'l-run', 'goal');
+  store.undo();
+  expect(store.linkedGtaskBoards()).toMatchObject([{ kind: 'list', id: 'l-run' }]);
+});
+
 test('the Inbox stays a list, and an unknown feature changes nothing', () => {
   const store = storeWithGoal();
   expect(store.convertBoard('list', 'l-inbox', 'goal')).toEqual({ kind: 'list', id: 'l-inbox' });
