@@ -163,6 +163,7 @@ describe('after a task was done', () => {
     expect(nextAfterDone(daily, monday, wednesday, 4)).toEqual({ date: wednesday, doneCount: 5 });
     expect(nextAfterDone({ ...daily, from: 'completed' }, monday, wednesday)?.date).toBe('2026-01-08');
     expect(nextAfterDone(daily, null, wednesday)?.date).toBe('2026-01-08');
+    expect(nextAfterDone(daily, '2016-01-04', wednesday)?.date).toBe(wednesday);
   });
 
   test('a monthly task that counts from when it was done does not return to its old day of the month', () => {

@@ -30,8 +30,8 @@ export const defaultRepeatRule: Readonly<RepeatRule> = { unit: 'week', n: 1, fro
 /** Monday to Friday. */
 export const workWeek: readonly Weekday[] = [1, 2, 3, 4, 5];
 
-// The most steps that are taken to bring a task up to date that nobody has touched for long.
-const maxCatchUpSteps = 500;
+// The most steps that are taken to bring a task up to date that nobody has touched for long: a hundred years of days.
+const maxCatchUpSteps = 36_525;
 
 const wholeIn = (value: unknown, least: number, most: number): value is number =>
   Number.isInteger(value) && Number(value) >= least && Number(value) <= most;
