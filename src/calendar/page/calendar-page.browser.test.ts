@@ -6,6 +6,7 @@ import { openEventEditor } from '#calendar/events/event-editor.ts';
 import type { AccountSync } from '#cloud/engines.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { addDays, longDateLabel } from '#foundation/dates.ts';
 import { followPageWidth } from '#foundation/ui/screen-mode.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
@@ -338,6 +339,22 @@ test('a search finds events in all calendars, and opens their week', async () =>
   await expect.poll(() => textsOf(document, '.cal-hits')).toEqual(['Nothing found']);
   pressKey('Escape');
   expect(document.querySelector<HTMLElement>('.cal-hits')?.hidden).toBe(true);
+  press('Hide calendar choices');
+});
+
+test('a search that finds many events shows those around today', async () => {
+  const days = Array.from({ length: 60 }, (_, week) => addDays(today, 7 * (week - 50)));
+  const sourceId = localCalendarId;
+  const store = makeCalendar({ events: days.map((day) => makeEvent('Choir', day, { id: day, sourceId })) });
+  store.ensureLocalCalendar();
+  open(store);
+  press('Calendar choices');
+  write('Search events', 'choir');
+  pressKey('Enter');
+  await expect.poll(() => textsOf(document, '.cal-hit')).toHaveLength(40);
+  expect(textsOf(document, '.cal-hit-when').at(-1)).toContain(longDateLabel(days.at(-1) ?? ''));
+  expect(textsOf(document, '.cal-hits-none')).toEqual(['and 20 more, further from today']);
+  pressKey('Escape');
   press('Hide calendar choices');
 });
 

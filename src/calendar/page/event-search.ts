@@ -3,8 +3,8 @@ import { calendarState, showOnCalendar } from '#calendar/calendar-state.ts';
 import { focusEvent } from '#calendar/events/focus-event.ts';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { clockText, longDateLabel, todayKey } from '#foundation/dates.ts';
-import { compareKeys } from '#foundation/ordering.ts';
+import { clockText, daysBetween, longDateLabel, todayKey } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
@@ -91,11 +91,21 @@ function hitButton(hit: Hit): HTMLElement {
   );
 }
 
+/** The results that are closest to today, in the order of their days. */
+function hitRows(hits: readonly Hit[]): HTMLElement[] {
+  const today = todayKey();
+  const distance = ({ day }: Hit) => Math.abs(daysBetween(today, day));
+  const closest = new Set(sortedBy(hits, distance, compareKeys).slice(0, mostHits));
+  const rows = hits.filter((hit) => closest.has(hit)).map(hitButton);
+  const more = hits.length - rows.length;
+  return more > 0 ? [...rows, makeDiv('cal-hits-none', `and ${more} more, further from today`)] : rows;
+}
+
 function renderFound(): HTMLElement {
   const { value: shown = [] } = found;
   const results = standingDiv(
     'cal-hits',
-    typeof shown === 'string' ? [makeDiv('cal-hits-none', shown)] : shown.slice(0, mostHits).map(hitButton),
+    typeof shown === 'string' ? [makeDiv('cal-hits-none', shown)] : hitRows(shown),
     (made) => {
       made.role = 'status';
     },

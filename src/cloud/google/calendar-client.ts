@@ -62,6 +62,8 @@ interface Page {
 }
 
 const searchedDays = 365;
+/** Enough for a daily event. */
+const mostFound = 1000;
 const dayMs = 24 * 60 * 60_000;
 
 const eventsPath = (calendarId: string) => `/calendars/${encodeURIComponent(calendarId)}/events`;
@@ -214,12 +216,10 @@ export class GoogleCalendarClient extends GoogleConnection {
       q: text,
       singleEvents: 'true',
       orderBy: 'startTime',
-      maxResults: '50',
       timeMin: new Date(Date.now() - searchedDays * dayMs).toISOString(),
       timeMax: new Date(Date.now() + searchedDays * dayMs).toISOString(),
     };
-    const { items = [] } = await this.#read<Page>(eventsPath(calendarId), query, false);
-    return items;
+    return this.#readPages(calendarId, query, false, mostFound);
   }
 
   async getEvent(calendarId: string, eventId: string, interactive = true): Promise<SavedEvent> {
