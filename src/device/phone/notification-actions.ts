@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { alarmDayOfHabit, snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
 import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
-import { seriesOf } from '#plan/tasks/task-series.ts';
+import { movedAlone, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
 
@@ -31,11 +31,15 @@ function moveToNextDay(store: PlanStore, id: string, pressedAt: number): void {
   const pressedOn = localDateKey(new Date(pressedAt));
   const next = addDays(pressedOn, 1);
   const label = 'Moved to tomorrow';
-  const before = recordById(store.data.tasks, id)?.remindAt;
+  const old = recordById(store.data.tasks, id);
+  const before = old?.remindAt;
+  // As with a reminder that is put off, the series keeps its days.
+  const movedDay = old && movedAlone(old, next);
   store.batch(label, () => {
     store.moveToDay([id], next, label);
     const task = recordById(store.data.tasks, id);
     if (!task) return;
+    if (task.scheduledFor === next) store.updateTask(id, { movedDay });
     const { remindRule = null, scheduledStart } = task;
     // A move ends a reminder without a rule if the task has a start. One that was put off is at the start, which moves
     // along with it, or after it, and isn't meant for tomorrow.

@@ -109,6 +109,11 @@ export interface Task {
   scheduledStart: ClockTime | null;
   /** Set while a repeating task has a start for one day only: that start, and the usual one, which other days have. */
   dayStart?: { start: ClockTime | null; usual: ClockTime | null };
+  /**
+   * Set while a repeating task is on another day than its series: that day, the one that it has in the series, and the
+   * deadline that belongs to the latter.
+   */
+  movedDay?: { day: DayKey; usual: DayKey; deadline: DayKey | null };
   shortlisted: boolean;
   status: TaskStatus;
   doneAt: IsoTime | null;

@@ -109,6 +109,7 @@ export const task = record<Task>(
     ...all(moment, 'updatedAt', 'starredAt'),
     fieldAt: mapOf(moment),
     dayStart: record<NonNullable<Task['dayStart']>>(all(orNull(clock), 'start', 'usual'), {}),
+    movedDay: record<NonNullable<Task['movedDay']>>({ day, usual: day, deadline: orNull(day) }, {}),
     ...all(orNull(impact), 'impact', 'priority'),
     ...all(flag, 'starred', 'important', 'notify', 'reviewOff'),
     urgentMark: record<NonNullable<Task['urgentMark']>>({ urgent: flag, on: day }, {}),

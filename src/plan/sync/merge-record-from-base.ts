@@ -45,7 +45,7 @@ export const leadingFields: Readonly<Record<string, string>> = {
   ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
   ...{ achievedAt: 'status', graduatedAt: 'status' },
   ...{ laneId: 'status', doneFromLaneId: 'status', stageId: 'status' },
-  scheduledStart: 'scheduledFor',
+  ...{ scheduledStart: 'scheduledFor', movedDay: 'scheduledFor' },
   deadlineTime: 'deadline',
   priority: 'impact',
   attachedToType: 'attachedToId',

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, daysBetween } from '#foundation/dates.ts';
+import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
@@ -8,7 +8,13 @@ import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { anchoredDayOfMonth, anchorRepeatToDate, nextAfterDone } from './repeat-rules.ts';
+import {
+  anchoredDayOfMonth,
+  anchorRepeatToDate,
+  isRepeatDay,
+  nextAfterDone,
+  repeatPinsDays,
+} from './repeat-rules.ts';
 import { reminderAtForRule } from './task-reminders.ts';
 
 /** The id that all tasks of a series have in common. For the first task of a series it is the task's own id. */
@@ -22,11 +28,40 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
+/** The day that a task has in its series, even if only this one was moved to another day. */
+export function usualDay({ repeat, scheduledFor, movedDay }: Task): DayKey | null {
+  const isMoved = repeat && repeat.from !== 'completed' && movedDay?.day === scheduledFor;
+  return isMoved ? movedDay.usual : scheduledFor;
+}
+
+/** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */
+export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
+  const { repeat, scheduledFor, movedDay } = task;
+  const usual = usualDay(task);
+  if (!repeat || repeat.from === 'completed' || !usual || !day || day === usual) return undefined;
+  const { deadline = null } = (usual !== scheduledFor && movedDay) || task;
+  return { day, usual, deadline };
+}
+
+/**
+ * What else changes in a task when it gets another day. Its series moves along, unless the rule keeps its own days. With
+ * such a rule, only a task that is not late yet can bring the series to another one of these days.
+ */
+export function afterMove(task: Task, changes: Changes<Task>): Changes<Task> {
+  const { repeat, scheduledFor, movedDay } = task;
+  const { scheduledFor: day = scheduledFor } = changes;
+  if (day === scheduledFor || 'movedDay' in changes) return {};
+  const isLate = (usualDay(task) ?? '') < todayKey();
+  const staysInSeries = repeat && day && repeatPinsDays(repeat) && (isLate || !isRepeatDay(repeat, day));
+  const moved = staysInSeries ? movedAlone(task, day) : undefined;
+  return moved || movedDay ? { movedDay: moved } : {};
+}
+
 /** The repeat rule of a task, anchored to the day of the month of the task or of the first one in its series. */
 function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
   // Only the day of a month can follow the task.
   if (rule.unit === 'day' || rule.unit === 'week') return rule;
-  const day = task.scheduledFor;
+  const day = usualDay(task);
   const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
   const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, first?.scheduledFor ?? day);
   const followsTask = !kept.fixed && kept.monthMode !== 'weekday' && kept.from !== 'completed';
@@ -40,9 +75,13 @@ export function nextInSeries(
   task: Task,
   doneOn: DayKey,
 ): { rule: RepeatRule; date: DayKey; doneCount: number } | undefined {
-  if (!task.repeat) return undefined;
-  const rule = ruleFrom(plan, task, task.repeat);
-  const next = nextAfterDone(rule, task.scheduledFor, doneOn, task.seriesDone);
+  const { repeat, scheduledFor, seriesDone } = task;
+  if (!repeat) return undefined;
+  const rule = ruleFrom(plan, task, repeat);
+  const day = usualDay(task);
+  // One that was moved past later days of its series has taken their place.
+  const isMovedPast = scheduledFor && scheduledFor !== day && scheduledFor >= doneOn;
+  const next = nextAfterDone(rule, day, isMovedPast ? addDays(scheduledFor, 1) : doneOn, seriesDone);
   return next ? { rule, ...next } : undefined;
 }
 
@@ -87,9 +126,9 @@ export function occurrenceOn(
   task: Task,
   day: DayKey,
 ): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> {
-  const { scheduledFor } = task;
-  const deadline =
-    task.deadline && scheduledFor ? addDays(task.deadline, daysBetween(scheduledFor, day)) : null;
+  // A deadline that was changed after a move belongs to the day of the move.
+  const own = task.deadline === task.movedDay?.deadline ? usualDay(task) : task.scheduledFor;
+  const deadline = task.deadline && own ? addDays(task.deadline, daysBetween(own, day)) : null;
   const when = { scheduledFor: day, scheduledStart: usualStart(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };
@@ -99,7 +138,7 @@ const ownFields = [
   ...(['id', 'createdAt', 'updatedAt', 'fieldAt', 'shortlisted', 'reviewOff'] as const),
   ...(['status', 'doneAt', 'releasedAt', 'releasedReason', 'doneFromLaneId'] as const),
   ...(['seriesId', 'seriesDone', 'spawnedFrom'] as const),
-  ...(['scheduledFor', 'dayStart', 'eventOwnTime'] as const),
+  ...(['scheduledFor', 'dayStart', 'movedDay', 'eventOwnTime'] as const),
   ...(['remindAt', 'remindOffset', 'followUpAt'] as const),
   ...(['sharedSeen', 'sharedTexts'] as const),
   ...googleTaskFields,
@@ -142,13 +181,14 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
   const { status, scheduledFor, repeat } = task;
   const canGoOn = status === 'open' && scheduledFor && repeat && repeat.from !== 'completed';
   if (!canGoOn || nextTasks(plan).get(task.id)?.length) return undefined;
+  const after = from > scheduledFor ? from : addDays(scheduledFor, 1);
   // A missed day doesn't count, so even the last of five comes back until it is done.
   const open = {
     ...task,
-    scheduledFor: shortlyBefore(from, repeat, scheduledFor),
+    scheduledFor: shortlyBefore(after, repeat, usualDay(task) ?? scheduledFor),
     repeat: { ...repeat, count: null },
   };
-  return nextInSeries(plan, open, from)?.date;
+  return nextInSeries(plan, open, after)?.date;
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.

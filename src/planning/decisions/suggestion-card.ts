@@ -12,6 +12,7 @@ import { shortDayWord } from '#plan/planning/day-words.ts';
 import { pickerDayText } from '#plan/tasks/repeat-choices.ts';
 import { repeatPinsDays } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { usualDay } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { decideWithUndo } from './decide.ts';
@@ -35,7 +36,7 @@ function repeatNote(store: PlanStore, task: Task): HTMLElement | undefined {
   const next = store.skipTarget(id);
   return makeDiv(
     'suggestion-repeat wrap-row',
-    makeSpan('', `${describeRepeatRule(repeat, scheduledFor)}.${stays}`),
+    makeSpan('', `${describeRepeatRule(repeat, usualDay(task))}.${stays}`),
     next && makeButton('mini-btn', () => store.skipOccurrence(id), `Skip to ${pickerDayText(next)}`),
   );
 }

@@ -146,12 +146,15 @@ export function reminderTriButtons(
   ]);
 }
 
-/** Buttons that show a repeat rule, open its editor and remove it. */
-export function repeatTriButton(binding: RepeatBinding, day: DayKey | null): HTMLElement {
+/**
+ * Buttons that show a repeat rule, open its editor and remove it. `usual` is the day in the series, if only this one was
+ * moved to its day.
+ */
+export function repeatTriButton(binding: RepeatBinding, day: DayKey | null, usual = day): HTMLElement {
   const { value } = binding;
   const bar = triButtons('Repeat', [
     {
-      label: value ? describeRepeatRule(value, day) : 'Does not repeat',
+      label: value ? describeRepeatRule(value, usual) : 'Does not repeat',
       on: Boolean(value),
       wide: true,
       ico: repeatIconPath,

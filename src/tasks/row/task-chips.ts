@@ -15,6 +15,7 @@ import { stagesOn } from '#plan/settings/test-features.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
 import { describeRepeatRule, repeatBadge } from '#plan/tasks/repeat-words.ts';
 import { isGhosting, isLateTask, taskServes, taskStage } from '#plan/tasks/task-queries.ts';
+import { usualDay } from '#plan/tasks/task-series.ts';
 import { moveToListWithUndo } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeDeadline } from '#tasks/change-task.ts';
@@ -229,7 +230,7 @@ export function taskChips(store: PlanStore, task: Task, options: ChipOptions = {
     repeat &&
       buildElement(
         'span',
-        { class: 'chip m-extra m-repeat', title: describeRepeatRule(repeat, day) },
+        { class: 'chip m-extra m-repeat', title: describeRepeatRule(repeat, usualDay(task)) },
         repeatBadge(repeat),
       ),
     remindAt && bellChip('🔔', remindAt, 'Reminder'),

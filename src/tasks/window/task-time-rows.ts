@@ -5,7 +5,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
-import { startWhenMoved } from '#plan/tasks/task-series.ts';
+import { startWhenMoved, usualDay } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -83,7 +83,8 @@ export function taskTimeRows(
     );
     rows.push(['Reminder', control]);
   }
-  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
+  if (day || repeat)
+    rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day, usualDay(task))]);
   return rows;
 }
 

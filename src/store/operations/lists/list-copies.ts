@@ -23,6 +23,7 @@ const ownFields = [
   'deadlineTime',
   ...googleTaskFields,
   'dayStart',
+  'movedDay',
   'fieldAt',
   'sharedSeen',
   'sharedTexts',

@@ -3,6 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
+import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
 import { overdueCount } from '#plan/tasks/task-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -141,6 +142,143 @@ test.each<[string, RepeatRule, day: string, to: string, next: string]>([
   store.toggleTaskDone('t-water');
   expect(store.data.tasks[0]).toMatchObject({ status: 'done', scheduledFor: to });
   expect(onlyOpen(store)).toMatchObject({ scheduledFor: next, scheduledStart: '17:00' });
+});
+
+const twoWeekly: RepeatRule = { ...weekly, n: 2 };
+const onTuesdays: RepeatRule = { ...twoWeekly, days: [2] };
+const onFirst: RepeatRule = { ...monthly, monthMode: 'date', fixed: true, dayOfMonth: 1 };
+const moveTo = (day: string) => (store: PlanStore) => store.moveToDay(['t-water'], day);
+const snoozeTo = (day: string) => (store: PlanStore) => store.snoozeReminder('t-water', `${day}T09:00`);
+
+// Tuesdays of the series are March 3, 17 and 31.
+test.each<[string, RepeatRule, day: string, now: string, next: string, ...((store: PlanStore) => void)[]]>([
+  [
+    'a missed one that moves to today',
+    onTuesdays,
+    '2026-03-03',
+    '2026-03-11',
+    '2026-03-17',
+    moveTo('2026-03-11'),
+  ],
+  [
+    'one that moves to a Tuesday between',
+    onTuesdays,
+    '2026-03-03',
+    '2026-03-10',
+    '2026-03-17',
+    moveTo('2026-03-10'),
+  ],
+  [
+    'one that is done the day before',
+    onTuesdays,
+    '2026-03-17',
+    '2026-03-16',
+    '2026-03-31',
+    moveTo('2026-03-16'),
+  ],
+  [
+    'one that moves past the next one',
+    onTuesdays,
+    '2026-03-03',
+    '2026-03-04',
+    '2026-03-31',
+    moveTo('2026-03-18'),
+  ],
+  [
+    'one that moves twice',
+    onTuesdays,
+    '2026-03-17',
+    '2026-03-16',
+    '2026-03-31',
+    moveTo('2026-03-18'),
+    moveTo('2026-03-16'),
+  ],
+  [
+    'one that moves back',
+    onTuesdays,
+    '2026-03-17',
+    '2026-03-17',
+    '2026-03-31',
+    moveTo('2026-03-16'),
+    moveTo('2026-03-17'),
+  ],
+  [
+    'a monthly one that is done before its day',
+    onFirst,
+    '2026-04-01',
+    '2026-03-30',
+    '2026-05-01',
+    moveTo('2026-03-30'),
+  ],
+  ['one that is put off', twoWeekly, '2026-03-03', '2026-03-04', '2026-03-17', snoozeTo('2026-03-04')],
+  [
+    'a monthly one that is put off',
+    monthly,
+    '2026-03-01',
+    '2026-03-02',
+    '2026-04-01',
+    snoozeTo('2026-03-02'),
+  ],
+  // Somebody who plans one ahead for another day of the rule, or has no fixed days, means the series.
+  [
+    'one that goes to the other week',
+    onTuesdays,
+    '2026-03-17',
+    '2026-03-10',
+    '2026-03-24',
+    moveTo('2026-03-10'),
+  ],
+  ['one without days of its own', twoWeekly, '2026-03-03', '2026-03-04', '2026-03-18', moveTo('2026-03-04')],
+  [
+    'one that is put off, then moved',
+    twoWeekly,
+    '2026-03-03',
+    '2026-03-04',
+    '2026-03-19',
+    snoozeTo('2026-03-04'),
+    moveTo('2026-03-05'),
+  ],
+  [
+    'one that gets a new rule after it',
+    onTuesdays,
+    '2026-03-03',
+    '2026-03-04',
+    '2026-03-18',
+    moveTo('2026-03-04'),
+    (store) => store.setTaskRepeat('t-water', { ...onTuesdays, days: [3] }),
+  ],
+])('%s comes next on the day that its series has', (_, repeat, day, now, next, ...steps) => {
+  const store = storeWith({ scheduledFor: day, deadline: day });
+  store.setTaskRepeat('t-water', repeat);
+  setClock(`${now}T10:00:00.000Z`);
+  for (const step of steps) step(store);
+  const moved = onlyOpen(store).scheduledFor;
+  expect(store.skipTarget('t-water')).toBe(next);
+  for (const _again of [1, 2]) {
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store).scheduledFor).toBe(next);
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store)).toMatchObject({ id: 't-water', scheduledFor: moved });
+  }
+});
+
+test('a deadline stays with the series when one task is moved, or with that task if it moves, too', () => {
+  for (const deadline of ['2026-03-03', '2026-03-11']) {
+    const store = storeWith({ scheduledFor: '2026-03-03', deadline: '2026-03-03', repeat: onTuesdays });
+    moveTo('2026-03-11')(store);
+    store.setTaskDeadline('t-water', deadline);
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-17', deadline: '2026-03-17' });
+    expect(onlyOpen(store)).not.toHaveProperty('movedDay');
+  }
+});
+
+test('a task that was moved doesn’t remind on the day that it has in its series', () => {
+  setClock('2026-03-16T10:00:00.000Z');
+  const store = storeWith({ scheduledFor: '2026-03-17', scheduledStart: '19:30', repeat: onTuesdays });
+  moveTo('2026-03-16')(store);
+  const days = ['2026-03-16', '2026-03-17', '2026-03-31'];
+  expect(days.map((day) => taskReminders(store.data, day).length)).toEqual([1, 0, 1]);
 });
 
 const medicine = { scheduledStart: '19:30', remindRule: { at: 'start' } } as const;

@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
 import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
@@ -37,7 +38,9 @@ export const taskRepeatOperations = {
     // The reminder that a task has when it begins to repeat is meant for every occurrence.
     if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
     for (const each of seriesOf(this.data, task)) {
-      if (each.id === id || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
+      if (each.id !== id && each.status !== 'open') continue;
+      // A new rule counts from the day on which the task is now.
+      assignChanges(this.edit(each), { repeat: structuredClone(repeat), movedDay: undefined });
     }
     task.seriesId ??= task.id;
   },

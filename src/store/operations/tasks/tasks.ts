@@ -13,7 +13,9 @@ import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
 import {
   afterDayStart,
+  afterMove,
   laterDayOf,
+  movedAlone,
   occurrenceOn,
   seriesOf,
   startWhenMoved,
@@ -101,7 +103,8 @@ export const taskOperations = {
     }
     const before = task.scheduledFor;
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
-    assignChanges(task, { ...syncImpactAlias(changes), ...(retimed && afterDayStart(task, changes)) });
+    const more = retimed && { ...afterDayStart(task, changes), ...afterMove(task, changes) };
+    assignChanges(task, { ...syncImpactAlias(changes), ...more });
 
     if (!('eventOwnTime' in changes)) {
       if ('eventId' in changes) delete task.eventOwnTime;
@@ -183,7 +186,7 @@ export const taskOperations = {
 
   /**
    * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
-   * time of day, because later occurrences take it over. It isn't moved to a day that its series has anyway and that has
+   * time of day, because later occurrences take it over, and its series keeps its days. It isn't moved to a day that its series has anyway and that has
    * still to come or to remind, because that day has a reminder of its own.
    */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
@@ -195,7 +198,11 @@ export const taskOperations = {
     const start = task.repeat ? startWhenMoved(task, day) : task.scheduledStart && time;
     const isEarlier =
       task.scheduledFor < day || (task.scheduledFor === day && (task.scheduledStart ?? '') < (start ?? ''));
-    if (isEarlier) this.scheduleTask(id, day, start);
+    if (isEarlier) {
+      const movedDay = movedAlone(task, day);
+      this.scheduleTask(id, day, start);
+      this.updateTask(id, { movedDay });
+    }
     return isEarlier;
   },
 
