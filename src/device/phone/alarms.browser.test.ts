@@ -109,6 +109,17 @@ test.each([
   expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-04-18', ...start, remindAt }]);
 });
 
+test('a weekly task that is postponed to tomorrow on a notification comes next on its own day of the week', async () => {
+  setClock('2026-04-17T18:01:00Z');
+  const phone = openOnPhone();
+  const repeat = { unit: 'week', n: 1, from: 'scheduled' } as const;
+  const store = makeReminding({ tasks: [makeTask('Milk', { scheduledFor: '2026-04-17', repeat })] });
+  phone.presses = [{ action: 'tomorrow', kind: 'task', objectId: 't-milk', at: Date.now() }];
+  await takePendingActions(store);
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-04-18' }]);
+  expect(store.skipTarget('t-milk')).toBe('2026-04-24');
+});
+
 test('a task that was snoozed and then moved to another day doesn’t ring on the old day', async () => {
   setClock('2026-04-17T08:00:00Z');
   const phone = openOnPhone();
