@@ -9,7 +9,6 @@ import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type RichLinkProvider, registerRichLinkProvider, type TextLinkKind } from './item-links.ts';
 
-const mostTasks = 800;
 const daysBack = 30;
 const daysAhead = 180;
 
@@ -24,7 +23,6 @@ interface Linkable {
 function linkables({ data }: PlanStore): Linkable[] {
   const tasks = data.tasks
     .filter(({ status }) => status === 'open')
-    .slice(0, mostTasks)
     .map(({ id, title }) => ({ kind: 'task' as const, id, label: title, sub: 'Task' }));
   const [from, to] = [addDays(todayKey(), -daysBack), addDays(todayKey(), daysAhead)];
   const events = planEvents(data)

@@ -5,7 +5,6 @@ import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
-const mostNotes = 20;
 const longestLabel = 60;
 
 const openGoals = derived((plan: PlanDocument) =>
@@ -17,7 +16,8 @@ const openGoals = derived((plan: PlanDocument) =>
 const writtenNotes = derived((plan: PlanDocument) =>
   plan.notes
     .filter(({ title, body }) => title.trim() || body.trim())
-    .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt)),
+    .sort((a, b) => compareKeys(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt))
+    .map((note) => ({ id: note.id, label: cutText(noteLabel(note, longestLabel), longestLabel) })),
 );
 
 /** The goals that an item isn't linked to yet. */
@@ -28,9 +28,6 @@ export function goalLinkChoices(plan: PlanDocument, linkedIds: ReadonlySet<strin
 
 /** The notes that an item isn't linked to yet, the most recently edited first. */
 export function noteLinkChoices(plan: PlanDocument, linkedIds: ReadonlySet<string>): LinkChoices {
-  const notes = writtenNotes(plan)
-    .filter(({ id }) => !linkedIds.has(id))
-    .slice(0, mostNotes);
-  const label = (note: (typeof notes)[number]) => cutText(noteLabel(note, longestLabel), longestLabel);
-  return { kind: 'Note', options: notes.map((note) => ({ key: `note:${note.id}`, label: label(note) })) };
+  const notes = writtenNotes(plan).filter(({ id }) => !linkedIds.has(id));
+  return { kind: 'Note', options: notes.map(({ id, label }) => ({ key: `note:${id}`, label })) };
 }

@@ -442,3 +442,14 @@ test('links can be added and removed, and empty notes are not offered', async ()
   await userEvent.click(button('9 AM MarketEvent · today'));
   expect([milk(store)?.scheduledStart, store.undoLabel]).toEqual(['09:00', 'Linked to the event']);
 });
+
+test('every note can be found and linked, however long ago it was written', async () => {
+  const notes = Array.from({ length: 50 }, (_, at) =>
+    makeNote(`Day ${at}`, { updatedAt: `2026-01-01T10:${at + 10}:00.000Z` }),
+  );
+  const store = makeStore({ tasks: [makeTask('Milk')], notes });
+  openTaskWindow(store, 't-milk');
+  press('Link to this task');
+  await userEvent.keyboard('day 0{Enter}');
+  expect(milk(store)?.noteId).toBe('n-day-0');
+});
