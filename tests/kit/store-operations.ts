@@ -427,6 +427,7 @@ export const storeOperations: Calls = {
     return [backup];
   },
   restoreFromTrash: (pick) => [pick.id('trash')],
+  restoreTask: aTask,
   restoreIcsSource: (pick) => {
     const source = { id: 'ics-back', name: 'Club', hue: 0, enabled: true, ics: 'https://example.com/club' };
     return [{ source, events: [], at: pick.below(2) }];

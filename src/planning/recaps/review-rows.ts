@@ -187,10 +187,6 @@ function weekRow(context: ReviewContext, id: string): HTMLElement {
 function releasedRow(context: ReviewContext, id: string): HTMLElement | undefined {
   const { store } = context;
   const task = recordById(store.data.tasks, id);
-  const bringBack = () => {
-    if (store.returnSharedTask(id)) return;
-    store.updateTask(id, { status: 'open', releasedAt: null, releasedReason: null });
-  };
   return (
     task &&
     decisionRow(
@@ -199,7 +195,7 @@ function releasedRow(context: ReviewContext, id: string): HTMLElement | undefine
       task.releasedReason ?? '',
       answers(context, id, [
         ['Good', 'Let go'],
-        ['Bring back', 'Brought back', bringBack],
+        ['Bring back', 'Brought back', () => store.restoreTask(id)],
       ]),
     )
   );

@@ -44,10 +44,7 @@ export function taskWindowFooter(store: PlanStore, task: Task, hooks: TaskFooter
   };
   // On a shared list, somebody else may have deleted the task, which releases it for this person.
   const bringBack = () => {
-    const open = { status: 'open', releasedAt: null, releasedReason: null } as const;
-    store.batch('Brought the task back', () => {
-      if (!store.returnSharedTask(task.id)) store.updateTask(task.id, open);
-    });
+    store.batch('Brought the task back', () => store.restoreTask(task.id));
     broughtBack();
   };
   return makeDiv(

@@ -396,6 +396,21 @@ test('skipping goes to the announced day, counts as an occurrence, and can be un
   expect(onlyOpen(store).id).toBe('t-water');
 });
 
+test('a skipped task that is brought back takes its place in the series again', () => {
+  const store = storeWith({ repeat: { ...weekly, from: 'completed' }, scheduledFor: '2026-03-02' });
+  store.skipOccurrence('t-water');
+  const next = onlyOpen(store);
+  store.batch('Brought back', () => store.restoreTask('t-water'));
+  expect(onlyOpen(store)).toMatchObject({ id: 't-water', releasedAt: null, releasedReason: null });
+  store.undo();
+  expect(onlyOpen(store).id).toBe(next.id);
+
+  // What somebody has changed since stays.
+  store.updateTask(next.id, { note: 'With the new can' });
+  store.restoreTask('t-water');
+  expect(store.data.tasks.map(({ status }) => status)).toEqual(['open', 'open']);
+});
+
 test('ending a series keeps its tasks, and the done ones keep their rule', () => {
   const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02' });
   store.toggleTaskDone('t-water');

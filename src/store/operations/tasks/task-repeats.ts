@@ -65,6 +65,14 @@ export const taskRepeatOperations = {
     this.spawnNext(task, todayKey());
   },
 
+  /** Opens a task again that was set aside. The next one of its series goes, unless somebody has changed it. */
+  restoreTask(this: PlanStore, id: string): void {
+    if (this.returnSharedTask(id) || recordById(this.data.tasks, id)?.status !== 'released') return;
+    this.updateTask(id, { status: 'open', releasedAt: null, releasedReason: null });
+    const task = this.edit('tasks', id);
+    if (task) this.dropUntouchedNext(task);
+  },
+
   /** Makes the next occurrence after one that was done or skipped on a day. */
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
     const next = nextInSeries(this.data, task, doneOn);
