@@ -150,14 +150,15 @@ const passedOver = (state: HabitDayState) => state === 'off' || state === 'skipp
 /** How many days in a row a habit with fixed days was done, up to now. */
 export function habitStreak(plan: PlanDocument, habit: Habit, day: DayKey = todayKey()): number {
   if (habitRule(habit).kind !== 'fixed') return 0;
+  const isOver = (each: DayKey) =>
+    isBeforeStart(habit, each) || !passedOver(habitDayState(plan, habit, each));
   let each = isDoneState(habitDayState(plan, habit, day)) ? day : addDays(day, -1);
   let run = 0;
-  for (let steps = 0; steps < 1000; steps++) {
-    const inRow = doneDaysInRow(plan, habit.id, each);
-    const isOver = () => isBeforeStart(habit, each) || !passedOver(habitDayState(plan, habit, each));
-    if (inRow === 0 && isOver()) break;
+  for (let last = lastDoneDate(plan, habit.id, each); last; last = lastDoneDate(plan, habit.id, each)) {
+    for (; each > last; each = addDays(each, -1)) if (isOver(each)) return run;
+    const inRow = doneDaysInRow(plan, habit.id, last);
     run += inRow;
-    each = addDays(each, -(inRow || 1));
+    each = addDays(last, -inRow);
   }
   return run;
 }
