@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
+import { recordById } from '#foundation/records.ts';
+import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import type { ViewPlacement } from '#plan/document/settings-types.ts';
+import { noteBlockNoteId } from '#plan/notes/note-block.ts';
 import { allLayoutBlocks, layoutColumns } from '#plan/pages/layout-model.ts';
 
 const layout = (name: string, fields: Partial<Dashboard> = {}): Dashboard => ({
@@ -116,6 +119,42 @@ test.each([
   const place = `view:${copy.id}`;
   expect([placeLists?.[place], placeNotebooks?.[place], titleDate?.[place]]).toEqual([out, pick, true]);
   expect(rowsStacked).toContain(copy.id);
+});
+
+test('what is written in a copied view leaves the notes of the original as they are', () => {
+  const noteBlock = (id: string, config: Block['config']): Block => ({ id, kind: 'notepad', config });
+  const tabs = [{ id: 'tab', block: noteBlock('bl-in-tab', { noteId: 'n-client' }) }];
+  const blocks = [
+    noteBlock('bl-note', { source: 'note', noteId: 'n-client' }),
+    noteBlock('bl-page', { notepadId: 'np', pageId: 'n-page' }),
+    noteBlock('bl-notebook', { source: 'notebook', notepadId: 'np' }),
+    { id: 'bl-tabs', kind: 'tabs', config: { tabs } },
+  ];
+  const store = makeStore({
+    dashboards: [layout('mine', { rows: [{ id: 'dr-1', height: 0, columns: [{ id: 'dc-1', blocks }] }] })],
+    notepads: [
+      { id: 'np', name: 'Work', sections: [{ id: 'ns', name: 'Notes' }], order: 0, createdAt: '2026-01-01' },
+    ],
+    notes: [
+      makeNote('Client', { body: 'Client A', html: '<p>Client A</p>', starred: true, pinned: true }),
+      makeNote('Page', { body: 'Quick', notebookId: 'np', sectionId: 'ns' }),
+    ],
+  });
+  const before = structuredClone(store.data);
+
+  const copy = store.duplicateAsView({ board: store.data.dashboards[0] }, 'Copy');
+  const [note, page, notebook, , inTab] = allLayoutBlocks(copy);
+  const shown = [note, page, inTab].map((block) => (block && noteBlockNoteId(block)) ?? '');
+  expect(shown[2]).toBe(shown[0]);
+  expect(notebook?.config).toEqual({ source: 'notebook', notepadId: 'np' });
+  expect(shown.map((id) => recordById(store.data.notes, id))).toMatchObject([
+    { title: 'Client', html: '<p>Client A</p>', pinned: false },
+    { title: 'Page', body: 'Quick', notebookId: 'np', sectionId: 'ns' },
+    { title: 'Client' },
+  ]);
+  for (const id of shown) store.updateNote(id, { body: 'Client B', html: '<p>Client B</p>' });
+  expect(store.data.notes.filter(({ id }) => !shown.includes(id))).toEqual(before.notes);
+  expect(store.data.dashboards[0]).toEqual(before.dashboards[0]);
 });
 
 test('resetting a page deletes its old phone layout and the pick of it in one step, unless a page shows the layout', () => {

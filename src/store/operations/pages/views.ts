@@ -1,10 +1,14 @@
+import { recordById } from '#foundation/records.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { Note } from '#plan/document/note-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { BoardSide } from '#plan/lists/board-reads.ts';
 import { showsTitleDate, titleDateKey } from '#plan/navigation/title-date.ts';
+import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
 import { renewLayoutIds } from '#plan/pages/layout-copies.ts';
+import { allLayoutBlocks } from '#plan/pages/layout-model.ts';
 import { newOwnView } from '#plan/pages/own-views.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -36,6 +40,26 @@ function copyPageSettings({ data }: PlanStore, { board, target = '' }: ViewSourc
   if (rowsStacked.includes(board?.id ?? target)) settings.rowsStacked = [...rowsStacked, copyId];
 }
 
+/** Adds a copy of a note at the same place, without its past. */
+function copyNote(store: PlanStore, note: Note): Note {
+  const ofOriginal = { createdAt: undefined, updatedAt: undefined, pinned: undefined, starred: undefined };
+  const past = { comments: undefined, history: undefined, sharedSeen: undefined, sharedTexts: undefined };
+  return store.addNote({ ...structuredClone(note), ...ofOriginal, ...past });
+}
+
+/** Gives a copied view notes of its own where it shows single ones, so that writing there changes no other page. */
+function renewNotes(store: PlanStore, view: Dashboard): void {
+  const copies = new Map<string, Note>();
+  for (const block of allLayoutBlocks(view)) {
+    if (!['note', 'notepad'].includes(block.kind) || noteBlockSource(block) !== 'note') continue;
+    const note = recordById(store.data.notes, noteBlockNoteId(block));
+    if (!note) continue;
+    const copy = copies.get(note.id) ?? copyNote(store, note);
+    copies.set(note.id, copy);
+    Object.assign(block.config, { source: 'note', noteId: copy.id, pageId: null });
+  }
+}
+
 /**
  * Making, changing and deleting the person's own views. The operations that change a view also work on the layouts of
  * pages.
@@ -54,6 +78,7 @@ export const viewOperations = {
     const copy = renewLayoutIds(structuredClone(source), this.id);
     const ofPage = { target: undefined, isDefault: undefined, mobile: undefined, folderId: undefined };
     assignChanges(copy, { ...ofPage, dates });
+    renewNotes(this, copy);
     const added = addView(this, copy, name);
     copyPageSettings(this, from, added.id);
     return added;
