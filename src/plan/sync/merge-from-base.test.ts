@@ -210,6 +210,54 @@ test('a reminder stays put off when every repeat was to get it, or not, in the o
   }
 });
 
+test('a reminder that was put off rings, and a ticked step stays ticked, when the series was changed in the other place', () => {
+  const remindRule = { at: 'start', daysBefore: 0 } as const;
+  const blue = { id: 'blue', text: 'Blue', done: false, order: 0 };
+  const pills = makeTask('Pills', {
+    ...{ scheduledFor: '2026-03-04', scheduledStart: '19:00', remindRule, remindAt: '2026-03-04T19:00' },
+    ...{ repeat: { unit: 'day', n: 1, from: 'scheduled' }, steps: [blue] },
+  });
+  const next = { ...pills, id: 't-next', scheduledFor: '2026-03-05', spawnedFrom: pills.id };
+  const white = { ...blue, id: 'white', text: 'White', order: 1 };
+  const changed = {
+    ...{ ...pills, scheduledStart: '18:45', remindAt: '2026-03-04T18:45', steps: [blue, white] },
+    updatedAt: '2026-03-04T20:00:00.000Z',
+  };
+  const given = { steps: [{ ...blue, done: true }] };
+  const cases: [tasks: Task[], remindAt: string][] = [
+    [[{ ...pills, ...given, remindAt: '2026-03-04T20:00' }], '2026-03-04T20:00'],
+    [
+      [
+        { ...pills, status: 'done' },
+        { ...next, ...given, remindAt: '2026-03-05T20:00' },
+      ],
+      '2026-03-05T20:00',
+    ],
+  ];
+  for (const [tasks, remindAt] of cases) {
+    const [base, mine, theirs] = [
+      makePlan({ tasks: [pills] }),
+      makePlan({ tasks }),
+      makePlan({ tasks: [changed] }),
+    ];
+    for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+      expect(merged.tasks.find(({ status }) => status === 'open')).toMatchObject({
+        ...{ scheduledStart: '18:45', remindAt },
+        steps: [
+          { id: 'blue', done: true },
+          { id: 'white', done: false },
+        ],
+      });
+    }
+  }
+  // On another day, it reminds at its time there.
+  const moved = { ...changed, scheduledFor: '2026-03-09', remindAt: '2026-03-09T18:45' };
+  const putOff = { ...pills, remindAt: '2026-03-04T20:00' };
+  const [base, mine, theirs] = [pills, putOff, moved].map((task) => makePlan({ tasks: [task] }));
+  const { tasks } = mergeFromBase(base as PlanDocument, mine as PlanDocument, theirs as PlanDocument);
+  expect(tasks).toMatchObject([{ remindAt: '2026-03-09T18:45' }]);
+});
+
 test('the next occurrence of a task has what was changed elsewhere before its tick was known', () => {
   const repeat = (unit: 'day' | 'week') => ({ unit, n: 1, from: 'scheduled' as const });
   const water = makeTask('Water', { id: 't-1', repeat: repeat('day') });

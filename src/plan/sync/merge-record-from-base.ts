@@ -6,7 +6,7 @@ import type { Comment, HistoryEntry, SharedText } from '#plan/document/history-t
 import type { ReminderRule, Task } from '#plan/document/task-types.ts';
 import { logLimit } from '#plan/goals/measure-log.ts';
 import { htmlToPlainText, noteHtml } from '#plan/notes/markup.ts';
-import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
+import { isPutOff, rederiveReminder } from '#plan/tasks/task-reminders.ts';
 import { usualStart } from '#plan/tasks/task-series.ts';
 import {
   comparableStamp,
@@ -92,7 +92,10 @@ export function mergeRecordFromBase(
   }
   if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
   if (before && merged.dayStart) merged.dayStart = mergeDayStart(merged, before, winner, loser);
-  return sinceEarlierGoogleSync(sinceEarlierGoogleSync(withReminder(merged, winner, loser), winner), loser);
+  return sinceEarlierGoogleSync(
+    sinceEarlierGoogleSync(withReminder(merged, before, winner, loser), winner),
+    loser,
+  );
 }
 
 /** The start that one side has given a repeating task for one day. The other side may have changed the usual one. */
@@ -113,9 +116,19 @@ const forReminder = (task: Fields, field: string): unknown =>
     ? { ...(task.remindRule as ReminderRule), every: undefined }
     : (task[field] ?? null);
 
-/** A merged task with the reminder that follows from its day, if one side has changed the day and the other the reminder. */
-function withReminder(merged: Fields, winner: Copy, loser: Copy): Fields {
+/**
+ * A merged task with the reminder that follows from its day, if one side has changed the day and the other the reminder.
+ * One that was put off on that day stays so, because somebody counts on it.
+ */
+function withReminder(merged: Fields, before: Copy | undefined, winner: Copy, loser: Copy): Fields {
   if (!('scheduledFor' in merged)) return merged;
+  const putOff = [winner, loser]
+    .filter((side) => side.scheduledFor === merged.scheduledFor && side.remindAt !== before?.remindAt)
+    .filter((side) => isPutOff(side as unknown as Task))
+    .map(({ remindAt }) => remindAt);
+  if (merged.remindRule && putOff.length > 0) {
+    return putOff.includes(merged.remindAt) ? merged : { ...merged, remindAt: putOff[0] };
+  }
   const isLike = (side: Copy, fields: readonly string[]) =>
     fields.every((field) => alike(forReminder(side, field), forReminder(merged, field)));
   if (isLike(winner, reminderFields) || isLike(loser, reminderFields)) return merged;

@@ -2,30 +2,36 @@ import { recordById } from '#foundation/records.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
+import { isPutOff, reminderAtForRule } from '#plan/tasks/task-reminders.ts';
 import { occurrenceOn, passedOn, usualStart } from '#plan/tasks/task-series.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { alike, type Fields } from './merge-values.ts';
 
 /**
- * Brings the changes of a repeating task into the occurrences after it, if only one side has made them before the task
- * was ticked off. The other side has then made the next occurrence without them.
+ * Brings the changes of a repeating task into the occurrences after it, if a side that has made them lacks the next one:
+ * it did not know that the other side had ticked the task off, or has unticked it.
  */
 export function bringToNext(
   plan: PlanDocument,
   [base, mine, theirs]: readonly [PlanDocument, PlanDocument, PlanDocument],
 ): void {
-  const [inBase, inMine, inTheirs] = [base, mine, theirs].map(({ tasks }) => latestIn(tasks, plan.tasks));
+  const [inBase, ...inSides] = [base, mine, theirs].map(({ tasks }) => latestIn(tasks, plan.tasks));
   plan.tasks = plan.tasks.map((next) => {
+    if (!next.spawnedFrom) return next;
     // Most tasks are found here at once, whereas one that is missing costs a search through all.
-    if (!next.spawnedFrom || recordById(base.tasks, next.id)) return next;
-    const before = inBase?.(next.id);
-    if (!before) return next;
-    const latest = [inMine?.(next.id), inTheirs?.(next.id)].filter((task) => task !== undefined);
-    const late = lateChanges(next, before, latest);
+    if ([base, mine, theirs].every(({ tasks }) => recordById(tasks, next.id))) return next;
+    const changed = inSides.flatMap((inSide): Change[] => {
+      const latest = inSide(next.id);
+      const before = latest && inBase?.(latest.id);
+      return before ? [[before, latest]] : [];
+    });
+    const late = lateChanges(next, changed);
     return Object.keys(late).length > 0 ? withChanges(plan, next, late) : next;
   });
 }
+
+/** The latest occurrence that a side has, after the one from which it was made or changed. */
+type Change = readonly [before: Task, latest: Task];
 
 /** Finds a task among those of a side or, if it isn't there, the last one there that it follows in its series. */
 function latestIn(tasks: readonly Task[], all: readonly Task[]): (id: string) => Task | undefined {
@@ -41,27 +47,31 @@ function latestIn(tasks: readonly Task[], all: readonly Task[]): (id: string) =>
   return find;
 }
 
-/** What the latest occurrences of both sides have changed since the one `before`, and the next one lacks. */
-function lateChanges(next: Task, before: Task, latest: readonly Task[]): Partial<Task> {
-  const day = next.scheduledFor ?? before.scheduledFor;
-  const asNext = (task: Task): Fields => {
+/** What both sides have changed in the series, and its next occurrence lacks. */
+function lateChanges(next: Task, changed: readonly Change[]): Partial<Task> {
+  const asNext = (task: Task, before = task): Fields => {
+    const isNext = task.id === next.id;
+    const day = next.scheduledFor ?? before.scheduledFor;
     // A deadline that stayed when only the day was moved is still the usual one.
     const { scheduledFor } = task.deadline === before.deadline ? before : task;
-    const { deadline, remindRule } =
-      task.id !== next.id && day ? occurrenceOn({ ...task, scheduledFor }, day) : task;
+    const { deadline, remindRule } = !isNext && day ? occurrenceOn({ ...task, scheduledFor }, day) : task;
     // One that is done can be in the column for done tasks.
-    const { laneId } = next.status === 'open' && task.status === 'open' ? task : before;
-    return { ...passedOn(task), deadline, remindRule, scheduledStart: usualStart(task), laneId };
+    const { laneId } = [next, before, task].every(({ status }) => status === 'open') ? task : before;
+    const passed = passedOn(task);
+    // Its own steps can be done already.
+    const { steps } = isNext ? task : passed;
+    return { ...passed, steps, deadline, remindRule, scheduledStart: usualStart(task), laneId };
   };
-  const [old, own, ...sides] = [before, next, ...latest].map(asNext) as [Fields, Fields, ...Fields[]];
   const notes = { agreed: '', tombs: {}, copies: [], overruled: [] };
+  const own = asNext(next);
+  const sides = changed.map(([before, latest]) => [asNext(before), asNext(latest, before)] as const);
   const merged = sides.reduce<Fields>(
-    (all, side) => mergeRecordFromBase(withoutEmpty(old), withoutEmpty(side), all, notes),
+    (all, [old, side]) => mergeRecordFromBase(withoutEmpty(old), withoutEmpty(side), all, notes),
     withoutEmpty(own),
   );
   const late = Object.keys({ ...own, ...merged })
     .filter((field) => !alike(merged[field], own[field] ?? undefined))
-    .map((field) => [field, merged[field] ?? sides.find((side) => side[field] == null)?.[field]]);
+    .map((field) => [field, merged[field] ?? sides.find(([, side]) => side[field] == null)?.[1][field]]);
   // Copied, because each task is changed in place.
   return structuredClone(Object.fromEntries(late));
 }
@@ -80,7 +90,7 @@ function withChanges(plan: PlanDocument, next: Task, { scheduledStart, ...late }
   if (late.eventId) markOwnTime(plan, made);
   const { remindRule } = made;
   if (remindRule && ('remindRule' in late || scheduledStart !== undefined)) {
-    made.remindAt = reminderAtForRule(made, remindRule);
+    if (!isPutOff(next)) made.remindAt = reminderAtForRule(made, remindRule);
   } else if ('remindRule' in late) made.remindAt = null;
   return made;
 }

@@ -143,12 +143,20 @@ test('whatever two devices do with a series, it goes on once, with all that was 
     expect(wordsOf(next as Task)).toEqual([...new Set(words)].sort());
     return merged;
   };
+  const usedAndUnticked: Step[] = [
+    ['desk', 'tick'],
+    ['desk', 'sync'],
+    ['phone', 'sync'],
+    ['phone', 'untick'],
+    ['phone', 'add a step'],
+    ['desk', 'move to the 9th'],
+  ];
   fc.assert(
     fc.property(fc.array(step, { maxLength: 12, size: 'max' }), (steps) => {
       const { tasks } = planAfter(steps, merge);
       const followed = new Set(tasks.map(({ spawnedFrom }) => spawnedFrom));
       expect(tasks.filter(({ id }) => !followed.has(id)).map(({ status }) => status)).toEqual(['open']);
     }),
-    { numRuns },
+    { numRuns, examples: [[usedAndUnticked]] },
   );
 }, 600_000);

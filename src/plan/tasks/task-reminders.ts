@@ -92,6 +92,11 @@ export function rederiveReminder(task: RemindedTask): Pick<Task, 'remindAt' | 'r
   return { remindAt: stampBefore(base, task.remindOffset) };
 }
 
+/** Whether a task reminds at another minute than its rule says, because somebody has put its reminder off. */
+export const isPutOff = (task: RemindedTask): boolean =>
+  Boolean(task.remindRule && task.remindAt) &&
+  task.remindAt !== reminderAtForRule(task, task.remindRule as ReminderRule);
+
 /** The rule that reminds of every occurrence of a task at the time at which the task itself reminds, if it does. */
 export function ruleOfReminder(task: RemindedTask): ReminderRule | null {
   const { scheduledFor: day, scheduledStart: start, remindAt, remindOffset } = task;
