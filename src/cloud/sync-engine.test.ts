@@ -363,10 +363,36 @@ test('changes that two devices made separately are both kept, even for fields wi
   }
 });
 
-test.each([
-  ['the deletion is undone', (store: PlanStore) => store.undo()],
-  ['it is restored', (store: PlanStore) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
-])(
+const waysBack: [string, (store: PlanStore) => unknown][] = [
+  ['the deletion is undone', (store) => store.undo()],
+  ['it is restored', (store) => store.restoreFromTrash(store.trash[0]?.id ?? '')],
+];
+
+test.each(waysBack)(
+  'a series that one device deleted, and another one had ticked offline, goes on only when %s',
+  async (_, bringBack) => {
+    const ann = await somebody();
+    const laptop = await deviceOf(ann);
+    const phone = await deviceOf(ann);
+    const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+    const drops = laptop.do((store) => store.addTask('Drops', { repeat, scheduledFor: todayKey() }).id);
+    await run(laptop);
+    await run(phone);
+    phone.do((store) => store.toggleTaskDone(drops));
+    await new Promise((done) => setTimeout(done, 5));
+    laptop.do((store) => store.deleteTask(drops));
+    for (const device of [laptop, phone, laptop]) await run(device);
+    expect([laptop, phone].flatMap(titles)).not.toContain('Drops');
+    laptop.do((store) => void bringBack(store));
+    for (const device of [laptop, phone]) {
+      await run(device);
+      const series = device.do(({ data }) => data.tasks.filter(({ title }) => title === 'Drops'));
+      expect(series.map(({ status }) => status).sort()).toEqual(['done', 'open']);
+    }
+  },
+);
+
+test.each(waysBack)(
   'what was written offline on a task that another device deleted then is there again when %s',
   async (_, bringBack) => {
     const ann = await somebody();

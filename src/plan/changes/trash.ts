@@ -116,17 +116,20 @@ export function trashEntryOf(
 
 /**
  * The changes of a deletion, with the removed records as they are in its trash entry by now. A merge adds there what
- * another device had still changed in them.
+ * another device had still changed in them, or made from them.
  */
 export function withRecordsOfEntry(
   changes: readonly ChangeEntry[],
   entry: Pick<TrashEntry, 'changes'>,
 ): ChangeEntry[] {
-  const kept = new Map(entry.changes.filter(isRemoval).map((removal) => [recordOf(removal), removal.before]));
-  return changes.map((change) => {
-    const before = isRemoval(change) && kept.get(recordOf(change));
-    return before ? { ...change, before: structuredClone(before) } : change;
+  const kept = new Map(entry.changes.filter(isRemoval).map((removal) => [recordOf(removal), removal]));
+  const own = changes.map((change) => {
+    const removal = isRemoval(change) && kept.get(recordOf(change));
+    if (!removal) return change;
+    kept.delete(recordOf(change));
+    return { ...change, before: structuredClone(removal.before) };
   });
+  return [...own, ...structuredClone([...kept.values()])];
 }
 
 /** The reason with which a task is set aside that somebody else has deleted on a shared list. */

@@ -1,6 +1,7 @@
 import { retieOutlived } from '#plan/changes/lost-ties.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import { withNextDeleted } from './deleted-series.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
 import { mergeOtherKey } from './merge-layouts.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
@@ -27,10 +28,12 @@ const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
 
 /** Merges two plans that were both made from `base`. The result still has to be upgraded. */
 export function mergeFromBase(base: PlanDocument, ours: PlanDocument, others: PlanDocument): PlanDocument {
+  const own = withoutUntickedTombs(base, ours, others);
+  const other = withoutUntickedTombs(base, others, ours);
   const [mine, theirs] = withSameDays(
     base,
-    withoutUntickedTombs(base, ours, others),
-    withoutUntickedTombs(base, others, ours),
+    withNextDeleted(base, own, other),
+    withNextDeleted(base, other, own),
   );
   const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
   const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);

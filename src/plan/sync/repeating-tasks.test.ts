@@ -41,7 +41,12 @@ const deeds = {
     store.updateTask(id, { note: [...(note ? [note] : []), word].join('\n') }),
 } as const;
 
-type Deed = keyof typeof deeds | 'sync';
+const allDeeds = {
+  ...deeds,
+  'delete the series': (store: PlanStore, { id }: Task) => store.deleteTask(id),
+} as const;
+
+type Deed = keyof typeof allDeeds | 'sync';
 type Step = readonly [device: 'desk' | 'phone', deed: Deed, daysLater?: number];
 type Merge = (base: PlanDocument, mine: PlanDocument, theirs: PlanDocument) => PlanDocument;
 
@@ -63,7 +68,7 @@ function planAfter(steps: readonly Step[], merge: Merge): PlanDocument {
     const task = openIn(store.data);
     if (deed === 'sync') sync(device);
     else if (task) {
-      deeds[deed](store, task, `word${index}`);
+      allDeeds[deed](store, task, `word${index}`);
       devices[device].isAhead = true;
     }
   }
@@ -109,6 +114,26 @@ test.each<[string, Step[], string[]]>([
     [status, scheduledFor, ...(deadline === scheduledFor ? [] : ['due', deadline])].join(' '),
   );
   expect(told.sort()).toEqual(expected);
+});
+
+test('a deleted series does not go on because another device has ticked it off, unless its next one was used', () => {
+  setClock('2026-03-02T10:00:00.000Z');
+  const cases: Step[][] = [
+    [
+      ['phone', 'tick'],
+      ['desk', 'delete the series'],
+    ],
+    [
+      ['desk', 'delete the series'],
+      ['phone', 'tick'],
+      ['phone', 'tick', 1],
+    ],
+  ];
+  for (const steps of cases) {
+    expect(openIn(planAfter(steps, mergeFromBase))).toBeUndefined();
+    const used = planAfter([...steps, ['phone', 'write a note']], mergeFromBase);
+    expect(openIn(used)).toMatchObject({ note: expect.stringContaining('word') });
+  }
 });
 
 test('a start for one day does not take back the usual one that the other device has changed', () => {
