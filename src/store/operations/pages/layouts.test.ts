@@ -146,6 +146,7 @@ test('what is written in a copied view leaves the notes of the original as they 
   const [note, page, notebook, , inTab] = allLayoutBlocks(copy);
   const shown = [note, page, inTab].map((block) => (block && noteBlockNoteId(block)) ?? '');
   expect(shown[2]).toBe(shown[0]);
+  expect(inTab?.id).not.toBe('bl-in-tab');
   expect(notebook?.config).toEqual({ source: 'notebook', notepadId: 'np' });
   expect(shown.map((id) => recordById(store.data.notes, id))).toMatchObject([
     { title: 'Client', html: '<p>Client A</p>', pinned: false },

@@ -56,6 +56,8 @@ function renewNotes(store: PlanStore, view: Dashboard): void {
     if (!note) continue;
     const copy = copies.get(note.id) ?? copyNote(store, note);
     copies.set(note.id, copy);
+    // Unsaved words are kept by the id of the block, and blocks inside tabs still have that of the original.
+    block.id = store.id('bl');
     Object.assign(block.config, { source: 'note', noteId: copy.id, pageId: null });
   }
 }
