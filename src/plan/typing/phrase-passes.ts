@@ -63,8 +63,8 @@ export interface PhraseReading extends PhraseContext {
   repeat: TypedRepeat | null;
   /** The half of the day that other words of the line suggest, such as "tonight". */
   half: 'am' | 'pm' | null;
-  /** Whether the day is that of "tonight", which goes on after midnight. */
-  isTonight: boolean;
+  /** Whether the line names the night of its day, which goes on after midnight: "tonight", "saturday night". */
+  isNight: boolean;
   /** A clock time that may still turn out to be in the other half of the day. */
   clock: (TypedClock & { piece: UnderstoodPiece }) | null;
   /** A part of the day, with whether it is today's: "this morning". */
@@ -181,6 +181,7 @@ const partOfDay: PhrasePass = ({ words, last, second }, reading) => {
     if (isToday) reading.day = reading.today;
     reading.half ??= part.half;
     reading.part = { time: part.time, isToday, piece };
+    reading.isNight = last === 'night';
   };
   return { n: isToday ? 2 : 1, label: last, take };
 };
@@ -281,7 +282,7 @@ const dayWord: PhrasePass = (end, reading) => {
   if (!phrase || last !== 'tonight') return phrase;
   const take = (piece: UnderstoodPiece) => {
     phrase.take(piece);
-    reading.isTonight = true;
+    reading.isNight = true;
     reading.half ??= 'pm';
   };
   return { ...phrase, take };

@@ -175,7 +175,7 @@ export function readClockTime(word: string, loose: boolean): TypedClock | null {
     return { hh: (hour % 12) + (half === 'p' ? 12 : 0), mm, ambiguous: false };
   }
   if (!loose && separator !== ':') return null;
-  return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 11 && !hourText.startsWith('0') };
+  return { hh: hour, mm, ambiguous: hour >= 1 && hour <= 12 && !hourText.startsWith('0') };
 }
 
 /** The next such weekday after a day, never the day itself. */

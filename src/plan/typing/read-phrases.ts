@@ -72,7 +72,7 @@ export function readPhrases(
     start: null,
     repeat: null,
     half: null,
-    isTonight: false,
+    isNight: false,
     clock: null,
     part: null,
   };

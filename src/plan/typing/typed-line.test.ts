@@ -193,6 +193,17 @@ test.each([
   [9, 'antibiotics at midnight tonight', 'antibiotics | 2026-03-06 00:00 | at 12 AM, tonight'],
   [1, 'change the dressing tonight at 2am', 'change the dressing | 2026-03-05 02:00 | tonight, at 2 AM'],
   [20, 'dinner tonight at 7', 'dinner | 2026-03-05 19:00 | tonight, at 7 PM'],
+  [21, 'take the pill tonight at 12', 'take the pill | 2026-03-06 00:00 | tonight, at 12 AM'],
+  [9, 'party at 12:30 tonight', 'party | 2026-03-06 00:30 | at 12:30 AM, tonight'],
+  [21, 'last bus tonight at 1', 'last bus | 2026-03-06 01:00 | tonight, at 1 AM'],
+  [1, 'last bus tonight at 2', 'last bus | 2026-03-05 02:00 | tonight, at 2 AM'],
+  [9, 'lunch tonight at 12pm', 'lunch | 2026-03-05 12:00 | tonight, at 12 PM'],
+  [21, 'take the pill tomorrow night at 12', 'take the pill | 2026-03-07 00:00 | tomorrow, night, at 12 AM'],
+  [9, 'fireworks tomorrow night at midnight', 'fireworks | 2026-03-07 00:00 | tomorrow, night, at 12 AM'],
+  [21, 'last bus saturday night at 1am', 'last bus | 2026-03-08 01:00 | saturday, night, at 1 AM'],
+  [21, 'film saturday night at 4', 'film | 2026-03-07 16:00 | saturday, night, at 4 PM'],
+  [21, 'lunch tomorrow at 12', 'lunch | 2026-03-06 12:00 | tomorrow, at 12 PM'],
+  [21, 'club every friday night at 1am', 'club | 2026-03-06 01:00 | every friday, night, at 1 AM'],
 ])('at %i o’clock, "%s" means the hour that is coming, if there can be a doubt', (hour, line, expected) => {
   expect(read(line, { nowMin: hour * 60 })).toBe(expected);
 });

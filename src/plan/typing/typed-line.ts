@@ -156,32 +156,43 @@ function firstDayOf({ days }: TypedRepeat, from: DayKey): DayKey {
   return days.map((day) => nextWeekday(day, from)).sort()[0] ?? from;
 }
 
-/** Whether a clock time without am or pm is meant for the afternoon. */
+const noon: ClockTime = '12:00';
+
+// Until then, a bare hour is one of the night, if the line speaks of a night.
+const nightEnd: ClockTime = '04:00';
+
+/** Whether a clock time without am or pm is meant for the afternoon; `minutes` are those after noon or midnight. */
 function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boolean {
+  if (reading.isNight && minutes < minutesOf(nightEnd)) return false;
+  if (hour === 12) return true;
   if (reading.half) return reading.half === 'pm';
   const forToday = (reading.day ?? reading.today) === reading.today;
   if (forToday && reading.nowMin !== null && !reading.repeat) return minutes <= reading.nowMin;
   return hour <= 6;
 }
 
-const noon: ClockTime = '12:00';
-
 /**
- * Whether a time is one of the coming morning, because that of today is over: "tonight at 2am", and after noon also
- * "at 5am".
+ * Whether a time is one of the morning after the day of the line: "saturday night at 1am"; "tonight at 2am", unless that
+ * is still to come today; and after noon also "at 5am".
  */
-function isNextMorning({ start, day, isTonight, nowMin }: PhraseReading): boolean {
-  if (!start || start >= noon || nowMin === null || minutesOf(start) >= nowMin) return false;
-  return isTonight || (!day && nowMin >= minutesOf(noon));
+function isNextMorning({ start, day, today, isNight, nowMin }: PhraseReading): boolean {
+  if (!start || start >= noon) return false;
+  if (day && day !== today) return isNight && start < nightEnd;
+  if (nowMin === null || minutesOf(start) >= nowMin) return false;
+  return isNight || (!day && nowMin >= minutesOf(noon));
 }
 
 /** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
 function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
-  if (reading.repeat) reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
+  if (reading.repeat) {
+    reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
+    // "Every friday night" stays on fridays.
+    if (reading.part) reading.isNight = false;
+  }
 
   if (reading.clock) {
     const { hh, mm, piece } = reading.clock;
-    const minutes = hh * 60 + mm;
+    const minutes = (hh % 12) * 60 + mm;
     reading.start = padClock(isAfternoon(reading, hh, minutes) ? minutes + 720 : minutes);
     piece.label = `at ${clockText(reading.start)}`;
   }
@@ -278,7 +289,7 @@ export function parseTypedLine(
     reading.day = today;
     result.understood.push({ label: isNext ? 'tomorrow' : 'today', from: '' });
   }
-  if (isNext) reading.day = addDays(today, 1);
+  if (isNext) reading.day = addDays(reading.day ?? today, 1);
   return {
     ...result,
     scheduledFor: reading.day,
