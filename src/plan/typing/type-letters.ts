@@ -36,6 +36,9 @@ export function readTypeLetters(plan: PlanDocument): TypeLetters {
   };
 }
 
+// "T.J. birthday", "E.ON bill", and "T." while it may still become one of them, but not "t.call Ann".
+const initials = /^\s*(?:[A-Za-z]\.\p{L}?(?:\.|$)|[A-Z]\.\p{Lu}(?!\p{Ll}))/u;
+
 /** The kind that a line names at its start by a letter or, if wanted, by a word; and the line without it. */
 export function readTypePrefix(
   plan: PlanDocument,
@@ -44,7 +47,11 @@ export function readTypePrefix(
 ): { kind: PrefixKind; rest: string } | undefined {
   const { on, letters } = readTypeLetters(plan);
   const [, letter, afterLetter = ''] = /^\s*([a-z])(?:\s+|[.:]\s*)(.*)$/is.exec(text) ?? [];
-  const lettered = on && letter && prefixKinds.find((kind) => letters[kind] === letter.toLowerCase());
+  const lettered =
+    on &&
+    letter &&
+    !initials.test(text) &&
+    prefixKinds.find((kind) => letters[kind] === letter.toLowerCase());
   if (lettered) return { kind: lettered, rest: afterLetter };
   if (!withWords) return undefined;
 
