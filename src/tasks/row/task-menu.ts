@@ -1,5 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
 import { latest } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
@@ -9,12 +9,20 @@ import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
 
-/** Adds a copy of a task in which nothing is done. */
+/** Adds a copy of a task in which nothing is done, at the same places. A reminder that is still to come is copied, too. */
 function duplicateTask(store: PlanStore, task: Task): void {
-  const { listId, note, estimateMin, impact, tags, scheduledFor, scheduledStart, deadline, steps } = task;
+  const { listId, bandId, goalId, pillarId, pillarIds, links } = task;
+  const { note, estimateMin, impact, tags, steps, remindAt, remindRule, remindOffset } = task;
+  const { scheduledFor, scheduledStart, deadline, deadlineTime } = task;
   const stamp = Date.now().toString(36);
   store.addTask(task.title, {
     listId,
+    ...store.laneForNext(task),
+    bandId,
+    goalId,
+    pillarId,
+    pillarIds: pillarIds && [...pillarIds],
+    links: links?.map((link) => ({ ...link })),
     note,
     estimateMin,
     impact,
@@ -22,6 +30,8 @@ function duplicateTask(store: PlanStore, task: Task): void {
     scheduledFor,
     scheduledStart,
     deadline,
+    deadlineTime,
+    ...(remindAt && remindAt > nowStamp() && { remindAt, remindRule, remindOffset }),
     steps: steps?.map((step) => ({ ...step, id: `${step.id}c${stamp}`, done: false })),
     // Otherwise the copy would be taken for a duplicate that was synced twice.
     twinKept: true,
