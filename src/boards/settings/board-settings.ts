@@ -275,11 +275,7 @@ function duplicateRow({ store, list, go }: BoardSettings): HTMLElement | undefin
     makeDiv(
       'set-buttons',
       copyButton('The shape', 'Its columns, icon and color. Nothing in it.', false),
-      copyButton(
-        'Everything',
-        'Its columns and everything open on it. Dates and history are not copied.',
-        true,
-      ),
+      copyButton('Everything', 'Its columns and open tasks. Dates and history are not copied.', true),
     ),
     { blurb: 'A list like this one, ready to fill — or this one again.' },
   );

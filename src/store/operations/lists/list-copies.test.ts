@@ -35,6 +35,8 @@ test('a copy has the columns and open tasks of its list, without their days, pas
         spawnedFrom: 't-before',
         repeat: { unit: 'week', n: 1, from: 'scheduled' },
         gtaskId: 'google',
+        moves: 3,
+        waiting: { person: 'Ann', since: '2026-01-05', nudgeOn: '2026-03-05', ghostAfterDays: 7 },
         steps: [{ id: 'st-1', text: 'Measure', done: true, order: 0 }],
       }),
       makeTask('Cup', { listId: 'l-kitchen', status: 'done' }),
@@ -60,8 +62,18 @@ test('a copy has the columns and open tasks of its list, without their days, pas
     scheduledFor: null,
     scheduledStart: null,
     steps: [{ text: 'Measure', done: false }],
+    waiting: { person: 'Ann', since: '2026-03-04', nudgeOn: null },
   });
-  const ofTheOriginal = ['deadline', 'remindAt', 'eventId', 'seriesId', 'spawnedFrom', 'repeat', 'gtaskId'];
+  const ofTheOriginal = [
+    'moves',
+    'deadline',
+    'remindAt',
+    'eventId',
+    'seriesId',
+    'spawnedFrom',
+    'repeat',
+    'gtaskId',
+  ];
   expect(Object.keys(copies[0] ?? {}).filter((key) => ofTheOriginal.includes(key))).toEqual([]);
 
   expect(store.undo()).toBe('Duplicated the list');

@@ -13,6 +13,7 @@ const ownFields = [
   'seriesDone',
   'spawnedFrom',
   'history',
+  'moves',
   'eventId',
   'eventOwnTime',
   'remindAt',
@@ -51,6 +52,7 @@ function copyTask(
   };
   if (task.bandId) copy.bandId = copiedLanes.get(task.bandId) ?? null;
   if (copy.steps) copy.steps = copy.steps.map((step) => ({ ...step, id: store.id('st'), done: false }));
+  if (copy.waiting) copy.waiting = { ...copy.waiting, since: todayKey(), nudgeOn: null };
   for (const field of ownFields) delete copy[field];
   return copy;
 }
