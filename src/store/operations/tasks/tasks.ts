@@ -234,7 +234,10 @@ export const taskOperations = {
     if (!task) return;
     const gone = new Set(task.repeat && task.status === 'open' ? seriesOf(this.data, task) : [task]);
     trackEvent('task_deleted', gone.size > 1 ? { count: gone.size } : undefined, subjectOf(task));
-    for (const each of gone) this.deletedByHand.add(each.id);
-    this.data.tasks = this.data.tasks.filter((each) => !gone.has(each));
+    for (const each of gone) {
+      this.deletedByHand.add(each.id);
+      // In the same array, because the places of the others are known there when many are deleted at once.
+      this.data.tasks.splice(this.data.tasks.indexOf(each), 1);
+    }
   },
 };
