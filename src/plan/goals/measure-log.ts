@@ -1,8 +1,8 @@
 import type { Goal, GoalMeasure, MeasureLogEntry } from '#plan/document/goal-types.ts';
 import { measureCurrent, measureNumberText, measureStart, withoutDust } from './goal-measures.ts';
 
-/** How many logged values a goal keeps. */
-export const logLimit = 200;
+/** How many logged values a goal keeps: one a day for more than eight years. */
+export const logLimit = 3000;
 
 /**
  * Adapts a goal to a new start of its measure. If nothing has been logged and the current value was the old start, it

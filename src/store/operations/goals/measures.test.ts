@@ -34,9 +34,9 @@ test('the log of a goal begins where it stood and notes progress only', () => {
   store.addToMeasure('g-run', 2);
   store.addToMeasure('g-run', Number.NaN);
   expect(logged()).toEqual([3, 4, 6]);
-  for (let value = 1; value <= 201; value++) store.setGoalCurrent('g-run', -value);
-  expect(logged()).toHaveLength(200);
-  expect(logged().at(-1)).toBe(-201);
+  // Years of them are kept.
+  for (let value = 1; value <= 400; value++) store.setGoalCurrent('g-run', -value);
+  expect([logged().length, logged()[0], logged().at(-1)]).toEqual([403, 3, -400]);
 });
 
 test('setting a goal to its starting value is not logged as progress', () => {
