@@ -88,7 +88,7 @@ test('a double click or a held key answers for only one task', async () => {
 });
 
 test('tasks older than a month can be settled with one answer or one by one', () => {
-  const store = makeStore({ tasks: old });
+  const store = makeStore({ tasks: [...old] });
   openRoomPage(store, 'reviewnow');
   expect(shown()).toEqual(['2 tasks older than a month', '1 of 1']);
   press('Move all to Someday');
