@@ -10,7 +10,12 @@ import {
 } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
-import { dueReminders, missedReminders, openReminder } from '#plan/reminders/due-reminders.ts';
+import {
+  dueReminders,
+  missedReminders,
+  openReminder,
+  unansweredSince,
+} from '#plan/reminders/due-reminders.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -82,13 +87,21 @@ export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
   return dueReminders(data, minutesNow(), todayKey(), addDays(lookedOn, -1));
 }
 
-/** Adds reminders to the notices that became due while no page was active, if `isWanted` accepts them. */
+/**
+ * Adds reminders to the notices, if `isWanted` accepts them: those that became due while no page was active, and those that
+ * another device has shown since a page here last looked, as long as nobody has answered them. Has to be called before the
+ * reminders that are due now are marked as shown.
+ */
 export function keepMissed({ data }: PlanStore, isWanted: (reminder: ReminderOccurrence) => boolean): void {
   const looked = new Date(lookedAt());
+  const now = new Date();
   const shown = readStoredJson<MinuteStamp>(shownKey) ?? nowStamp(looked);
   const hasJumped = shown < nowStamp(looked);
-  const missed = wasInactive() || hasJumped ? missedReminders(data, looked, new Date(), shown) : [];
+  const missed = wasInactive() || hasJumped ? missedReminders(data, looked, now, shown) : [];
   for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder, 'Missed reminder');
+  for (const reminder of unansweredSince(data, nowStamp(looked), now)) {
+    if (isWanted(reminder)) keepForBell(reminder);
+  }
   writeStoredJson(lookedKey, Date.now());
   writeStoredJson(shownKey, nowStamp());
 }

@@ -7,6 +7,8 @@ import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { newFocusSession } from '#plan/planning/focus-session.ts';
+import { toldMark } from '#plan/reminders/due-reminders.ts';
+import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { keepForBell } from './missed-reminders.ts';
 import { localNotices } from './notices.ts';
 import { syncNativeAlarms } from './phone/alarms.ts';
@@ -68,11 +70,15 @@ test('a reminder is shown once, when it becomes due or when the person returns',
 
 test('a reminder that another tab has shown in the meantime isn’t shown again', async () => {
   const store = openAt('08:58');
-  store.catchUp = async () => store.markNotified(nineMark);
+  store.catchUp = async () => {
+    store.markNotified(nineMark);
+    localStorage.setItem('orvane.reminders.looked.v1', String(Date.now()));
+  };
   setClock('2026-04-16T09:01:00Z');
   window.dispatchEvent(new Event('focus'));
   await expect.poll(() => store.data.notified[nineMark]).toBeDefined();
-  expect(shown()).toEqual([]);
+  await new Promise((done) => setTimeout(done, 100));
+  expect([shown(), localNotices.items]).toEqual([[], []]);
 });
 
 test('a reminder is shown although another tab hangs while it saves', async () => {
@@ -225,7 +231,7 @@ test.each(['granted', 'default'] as const)(
   },
 );
 
-test('reminders that became due while the device was asleep are shown or move to the bell, unless another device has shown them', async () => {
+test('reminders that became due while the device was asleep are shown or move to the bell, unless they were closed on another device', async () => {
   const bread = makeTask('Bread', { remindAt: '2026-04-16T09:30' });
   const milk = makeTask('Milk', { remindAt: '2026-04-16T09:00' });
   const late = ['Eggs', 'Salt'].map((title) => makeTask(title, { remindAt: '2026-04-16T10:55' }));
@@ -234,7 +240,9 @@ test('reminders that became due while the device was asleep are shown or move to
   await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
   setClock('2026-04-16T11:00:00Z');
   const run = async () => {
-    for (const mark of [nineMark, 'task:t-eggs~655:2026-04-16']) store.markNotified(mark);
+    for (const mark of [nineMark, 'task:t-eggs~655:2026-04-16']) {
+      for (const each of [mark, `closed:${mark}`]) store.markNotified(each);
+    }
   };
   Object.assign(handlers, { account: { run } });
   window.dispatchEvent(new Event('focus'));
@@ -247,6 +255,31 @@ test('reminders that became due while the device was asleep are shown or move to
     },
   ]);
   expect(shown()).toEqual(['Salt']);
+});
+
+test.each([
+  ['when it is picked up soon', '08:50', '09:06'],
+  ['when it is picked up later', '08:50', '11:00'],
+  ['when it was open all the time, but slower', '08:59', '09:00'],
+])('what nobody has answered on another device comes once on this one %s', async (_, before, now) => {
+  const store = openAt(before, {
+    tasks: ['Milk', 'Eggs', 'Tea'].map((title) => makeTask(title, { remindAt: '2026-04-16T09:00' })),
+    habits: [makeHabit('Drops', { at: '09:00', remind: true })],
+  });
+  await vi.waitFor(() => expect(localStorage.length).toBeGreaterThan(0));
+  setClock(`2026-04-16T${now}:00Z`);
+  const reminders = remindersForDay(store.data, '2026-04-16');
+  for (const reminder of reminders) store.markNotified(toldMark(reminder));
+  for (const reminder of reminders) if (reminder.title === 'Eggs') store.closeReminder(reminder);
+  store.toggleTaskDone('t-tea');
+  for (let look = 0; look < 3; look++) {
+    window.dispatchEvent(new Event('focus'));
+    await vi.waitFor(() => expect(shown()).toEqual(['Milk']));
+    await new Promise((done) => setTimeout(done, 50));
+  }
+  expect(shown()).toEqual(['Milk']);
+  expect(localNotices.items.map(({ text }) => text)).toEqual(['Reminder: Drops (9 AM)']);
+  expect(handlers.toast).not.toHaveBeenCalled();
 });
 
 test('reminders of the hours that the clock jumps over are under the bell after the plan changes to another time zone', async () => {

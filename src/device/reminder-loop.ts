@@ -94,12 +94,17 @@ function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurre
 
 /**
  * Shows the reminders that are due. Each one is first marked in the plan, even if it isn't wanted on this device or its
- * task is completed, so that no device shows it again. `isKnown` says whether the person already knows about it on this
+ * task is completed, so that no device rings for it again. `isKnown` says whether the person already knows about it on this
  * device.
  */
-function checkReminders(store: PlanStore, handlers: ReminderHandlers, isKnown: ReminderTest): void {
+function showDue(
+  store: PlanStore,
+  due: readonly ReminderOccurrence[],
+  handlers: ReminderHandlers,
+  isKnown: ReminderTest,
+): void {
   const now = new Date();
-  for (const occurrence of remindersToShow(store)) {
+  for (const occurrence of due) {
     const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
     store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
@@ -151,7 +156,14 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
       // answer it at once.
       const isLate: ReminderTest = ({ date, fireAt }) =>
         document.hidden || stampOf(date, fireAt) <= seenSince;
-      checkReminders(store, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
+      const due = remindersToShow(store);
+      const isWanted: ReminderTest = (reminder) =>
+        !hasRung(reminder) &&
+        !isBegun(store, reminder) &&
+        reminderAllowedOn(store.data, reminder.kind, thisDevice());
+      // Other tabs wait meanwhile, so they don't take what this one shows for something that another device has shown.
+      if (!isStopped) keepMissed(store, isWanted);
+      showDue(store, due, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
     // Another tab may have shown them, or may be about to.
     if (store.catchUp && remindersToShow(store).length > 0) {
@@ -171,9 +183,6 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     const hasRung = isNativeApp() ? await askWhatHasRung() : neverRung;
     await check(hasRung);
     if (isStopped) return;
-    const isWanted: ReminderTest = (reminder) =>
-      !hasRung(reminder) && reminderAllowedOn(store.data, reminder.kind, thisDevice());
-    keepMissed(store, isWanted);
     // Some are over with their day, without any change to the plan.
     await takeBackSettled(store);
     if (isStopped) return;

@@ -217,3 +217,15 @@ export function openReminder(
   if (event && hasEnded(event, nowStamp(now))) return undefined;
   return isReminderStillDue(plan, reminder, now) ? reminder : undefined;
 }
+
+/**
+ * The reminders that came due after `since` and were shown on some device, if they are still open: nobody may have been
+ * there to see them.
+ */
+export function unansweredSince(plan: PlanDocument, since: MinuteStamp, now: Date): ReminderOccurrence[] {
+  return remindedDays(localDateKey(now))
+    .filter((day) => day >= since.slice(0, 10))
+    .flatMap((day) => remindersForDay(plan, day))
+    .filter((reminder) => stampOf(reminder.date, reminder.fireAt) > since && wasTold(plan, reminder))
+    .filter(({ key }) => openReminder(plan, key, now, true));
+}
