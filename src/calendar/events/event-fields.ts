@@ -62,8 +62,8 @@ function calendarRow(view: EventFieldsView): HTMLElement {
   const select = selectControl('Calendar', calendarId, choices, (id) =>
     set({ calendarId: id, form: inCalendar(draft, id, calendarOf(view)?.defaultReminders) }),
   );
-  // With more than two options, the names would be too long for buttons on a phone.
-  if (choices.length > 2) select.dataset.keepSelect = '';
+  // Google names a calendar after the person's address, which would be too long for a button on a phone.
+  select.dataset.keepSelect = '';
   return windowRow('Calendar', select);
 }
 
