@@ -51,6 +51,17 @@ test('a person who travels is asked which time zone the plan should have, until 
   expect([kept.data.settings.timeZone, question()]).toEqual(['America/New_York', null]);
 });
 
+test('the question about the time zone comes again after a message that has replaced it', async () => {
+  askWith('America/New_York', 'Europe/London');
+  showLightToast('Task added', 100);
+  expect(question()).toBeNull();
+  await expect.poll(question, { timeout: 3_000 }).not.toBeNull();
+  press('Keep New York');
+  showLightToast('Task added', 100);
+  await new Promise((done) => setTimeout(done, 1_200));
+  expect(question()).toBeNull();
+});
+
 test('whoever adds something that is to ring while reminders are off is told so once, after all other messages', async () => {
   const repeat: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
   const daily = makeTask('Daily', { scheduledFor: '2030-01-01', scheduledStart: '09:00', repeat });

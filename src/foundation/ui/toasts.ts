@@ -62,6 +62,11 @@ export function autoDismissToast(toast: HTMLElement, done?: () => void, ms = toa
 /** What to call when a toast disappears without an answer. */
 const unanswered = new WeakMap<Element, () => void>();
 
+/** Calls `run` if a toast that was made elsewhere is removed for another one, without an answer. */
+export function whenReplaced(toast: HTMLElement, run: () => void): void {
+  unanswered.set(toast, run);
+}
+
 /** Removes the current toast. It counts as unanswered. */
 export function removeToasts(): void {
   for (const open of document.querySelectorAll('.toast')) {

@@ -1,6 +1,7 @@
 import { deviceTimeZone, zoneCityName, zonesDiffer } from '#foundation/dates.ts';
 import { makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
+import { afterNextToast, whenReplaced } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const zoneAskedKey = 'orvane.zoneAsked';
@@ -22,7 +23,7 @@ function rememberZoneAsked(pair: string): void {
   }
 }
 
-/** If the device is in another time zone than the plan, asks which one to use. */
+/** If the device is in another time zone than the plan, asks which one to use, until somebody has answered. */
 export function askAboutTimeZone(store: PlanStore): void {
   const planZone = store.data.settings.timeZone;
   const deviceZone = deviceTimeZone();
@@ -51,6 +52,7 @@ export function askAboutTimeZone(store: PlanStore): void {
   );
   bar.role = 'status';
   document.body.append(bar);
+  whenReplaced(bar, () => afterNextToast(() => askAboutTimeZone(store)));
   // Another device may have answered meanwhile.
   followChanges(bar, () => {
     if (store.data.settings.timeZone !== planZone) bar.remove();
