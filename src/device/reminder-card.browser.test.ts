@@ -195,6 +195,23 @@ test('cards leave the buttons at the foot of an open window free, whichever came
   expect(pressedAt(place)).toBe('Reminder: Milk');
 });
 
+test('on a phone, cards leave a question free that opens under them', async () => {
+  await page.viewport(390, 844);
+  onTestFinished(() => page.viewport(1024, 768));
+  const { remind } = show();
+  for (const title of ['Bread', 'Eggs', 'Salt']) remind(`t-${title}`, title);
+  const box = makeDiv(
+    '',
+    ...['This event', 'All events', 'OK'].map((label) => makeButton('', () => {}, label)),
+  );
+  box.style.cssText = 'bottom: 0; height: 400px; left: 0; position: fixed; width: 390px';
+  const opened = openWindow({ box, backdrop: makeDiv('', box) });
+  onTestFinished(opened.close);
+  const stack = () => document.querySelector('.rc-stack')?.getBoundingClientRect();
+  await expect.poll(() => stack()?.bottom).toBeLessThanOrEqual(444);
+  expect(stack()?.top).toBeGreaterThanOrEqual(0);
+});
+
 test('a card shows how long it is until the time, and later when it was', () => {
   let keepUp = () => {};
   vi.spyOn(globalThis, 'setInterval').mockImplementation((callback) => {

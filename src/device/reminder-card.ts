@@ -23,10 +23,11 @@ function showNewest(stack: HTMLElement): void {
 }
 
 /**
- * Raises the cards above the bottom row of the window in front, if they would cover it. That is where its last button is,
- * unless the window has scrolled that out of sight.
+ * Raises the cards above the window in front, if they would cover it. It may be a question. If there is no room for a card
+ * above it, only its bottom row stays free. That is where its last button is, unless the window has scrolled that out of
+ * sight.
  */
-function leaveFootFree(stack: HTMLElement): void {
+function leaveWindowFree(stack: HTMLElement): void {
   const { box } = coveringWindow() ?? {};
   const last = [...(box?.querySelectorAll('button') ?? [])].findLast((button) => button.checkVisibility());
   const around = box?.getBoundingClientRect() ?? new DOMRect();
@@ -34,11 +35,12 @@ function leaveFootFree(stack: HTMLElement): void {
   const { style } = stack;
   const before = style.getPropertyValue('--window-foot');
   style.removeProperty('--window-foot');
+  const { offsetTop: margin = 0, offsetHeight: height = 0 } =
+    stack.querySelector<HTMLElement>('.rc-card') ?? {};
   const isSeen = row.bottom <= around.bottom && row.top > innerHeight / 2;
-  const card = stack.querySelector<HTMLElement>('.rc-card');
-  const top = stack.offsetTop + (card?.offsetTop ?? 0);
-  const isCovered = isSeen && row.bottom > top && around.right > stack.offsetLeft;
-  const foot = isCovered ? `${Math.round(innerHeight - row.top)}px` : '';
+  const free = around.top >= height + 2 * margin ? around : isSeen ? row : new DOMRect();
+  const isCovered = free.bottom > stack.offsetTop + margin && around.right > stack.offsetLeft;
+  const foot = isCovered ? `${Math.round(innerHeight - free.top)}px` : '';
   style.setProperty('--window-foot', foot);
   // They may have come to where somebody has just closed the window.
   if (foot !== before) pressUnderCards(stack, 0);
@@ -57,7 +59,7 @@ function cardStack(): HTMLElement {
   const place = () => {
     // Other things at the foot of the page make room for the cards.
     style.setProperty('--reminder-cards', `${stack.offsetHeight}px`);
-    leaveFootFree(stack);
+    leaveWindowFree(stack);
     showNewest(stack);
   };
   const sizes = new ResizeObserver(place);
