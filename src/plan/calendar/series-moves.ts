@@ -52,9 +52,10 @@ function ruleOf(lines: readonly string[]): Map<string, string> {
   return parts;
 }
 
-/** The error for a series that no rule could describe after its move. */
-export function cannotMove(): Error {
-  return new Error('The other events of this series can’t go along there. Move this one alone.');
+/** The error for a series that no rule could describe after its move. It may be possible to move one event alone. */
+export function cannotMove(canMoveOne = true): Error {
+  const advice = canMoveOne ? ' Move this one alone.' : '';
+  return new Error(`The other events of this series can’t go along there.${advice}`);
 }
 
 /** The lines of a monthly series after its event was moved from one day to another. */

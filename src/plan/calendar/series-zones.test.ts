@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { linesOnOtherDays } from './series-zones.ts';
+import { expect, onTestFinished, test } from 'vitest';
+import { setClockPrefs } from '#foundation/dates.ts';
+import { linesOnOtherDays, seriesOnPlanClock } from './series-zones.ts';
 
 test.each([
   [
@@ -17,4 +18,14 @@ test.each([
   ['FREQ=MONTHLY;BYDAY=2TH', '2026-03-12', -1, undefined],
 ])('%s from %s on, %i days later', (rule, day, days, expected) => {
   expect(linesOnOtherDays([`RRULE:${rule}`], day, days)).toEqual(expected && [`RRULE:${expected}`]);
+});
+
+test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {
+  onTestFinished(() => setClockPrefs());
+  setClockPrefs('Europe/Berlin');
+  const at = (clock: string) => ({ dateTime: `2027-03-01T${clock}:00+08:00`, timeZone: 'Asia/Singapore' });
+  const times = { start: at('06:00'), end: at('07:00') };
+  const series = { ...times, recurrence: ['RRULE:FREQ=MONTHLY;BYDAY=1MO'] };
+  const move = () => seriesOnPlanClock(series, { ...times, originalStartTime: times.start });
+  expect(move).toThrow(/^The other events of this series can’t go along there\.$/);
 });

@@ -104,7 +104,8 @@ export function seriesOnPlanClock<Series extends GoogleEvent>(
   const times = plannedTimes(day, series, zone);
   const days = daysBetween(day, seriesStartDate(times));
   const lines = linesOnOtherDays(endsByDay(recurrence, series, zone), first, days);
-  if (!lines) throw cannotMove();
+  // A series only goes to another calendar as a whole, or from one event on.
+  if (!lines) throw cannotMove(false);
   const timesHere = seriesTimes(addDays(first, days), times, {}, here);
   return { ...series, ...timesHere, recurrence: endsByMoment(lines, here) };
 }
