@@ -62,7 +62,8 @@ function cardStack(): HTMLElement {
     leaveWindowFree(stack);
     showNewest(stack);
   };
-  const sizes = new ResizeObserver(place);
+  // In the next frame, because placing the cards may change their size: the browser takes that for an error here.
+  const sizes = new ResizeObserver(() => requestAnimationFrame(place));
   // Some windows move while they open.
   const placeAgain = ({ target, currentTarget }: Event) => {
     if (target === currentTarget && stack.isConnected) place();
