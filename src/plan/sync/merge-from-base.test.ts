@@ -75,20 +75,46 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const outlived = paths.filter(
     (path) => old.has(path) && found.has(path) && (!own.has(path) || !other.has(path)),
   );
+  const untied = [mine, theirs].flatMap(({ trash = [] }) =>
+    trash
+      .flatMap(({ changes }) => changes)
+      .flatMap((change) =>
+        change.k === 'item' && change.before && change.after
+          ? [wordsOf({ [change.key]: [change.before] } as unknown as PlanDocument)]
+          : [],
+      ),
+  );
   const isTiedAgain = (path: string) => {
     const [, record = '', field] = /^(\.\w+\/[^./]+)(?:\.(\w+))?/.exec(path) ?? [];
     const ties = tieFields.map((name) => `${record}.${name}`);
+    if (field && !tieFields.includes(field)) return false;
     return (
-      (!field || (tieFields.includes(field) && found.get(path) === old.get(path))) &&
-      ties.some((tie) => found.get(tie) === old.get(tie) && namesOneOf(old.get(tie), outlived))
+      untied.some((words) => words.has(path) && words.get(path) === found.get(path)) ||
+      ((!field || found.get(path) === old.get(path)) &&
+        ties.some((tie) => found.get(tie) === old.get(tie) && namesOneOf(old.get(tie), outlived)))
     );
   };
+  // The next occurrence of a task goes with its series, into the same entry of the trash.
+  const isOfGoneSeries = (path: string) => {
+    const series = path.replace(/^(\.tasks\/[^./]+).*/, '$1.seriesId');
+    return !found.has(series) && [own, other].some((words) => namesOneOf(words.get(series), removed));
+  };
+  const hasMoreInTrash = (path: string) =>
+    /^\.trash\/.*\.changes$/.test(path) &&
+    [own, other].some((words) => words.has(path) && found.get(path)?.startsWith(words.get(path) ?? ''));
+  // A project without its goal becomes a list.
+  const becameLists = merged.lists.flatMap(({ projectId, isDefault }) =>
+    isDefault ? [] : (projectId ?? []),
+  );
+  const isListNow = (path: string) =>
+    [path, own.get(path), other.get(path)].some((text) => becameLists.some((id) => text?.includes(id)));
   // What reminds of a task also follows from its day, which the other side may have changed.
   const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
     if (path.endsWith('#') || isReminder(path) || isOfSeries(path) || isTiedAgain(path)) return [];
+    if (isOfGoneSeries(path) || hasMoreInTrash(path) || isListNow(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     const isText = /\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
     if (isText && here !== before && there !== before) return [];
@@ -113,7 +139,11 @@ test('what one side changed since both were the same is in the merge', () => {
       const [one, other] = [mine, theirs].map((edits, side) => {
         vi.setSystemTime(start + hour + side * clockError);
         const store = new PlanStore(structuredClone(plan), { save: async () => {} });
-        for (const { name, numbers } of edits) callOperation(store, name, numbers);
+        for (const { name, numbers } of edits) {
+          callOperation(store, name, numbers);
+          // Each is a press of its own, which is over before the next one.
+          store.newestUndo();
+        }
         return upgradePlan(store.data);
       });
       if (!one || !other) return;
