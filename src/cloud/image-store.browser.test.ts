@@ -14,7 +14,7 @@ import {
   settleImages,
   startImageStore,
 } from './image-store.ts';
-import { retryPendingPhotos, setPhotoAuth } from './photo-storage.ts';
+import { retryPendingPhotos, setPhotoAuth, waitingPhotos } from './photo-storage.ts';
 
 /** The pictures in the simulated account. `status` is the answer to an upload when `busy` has ended. */
 const account = new Map<string, BodyInit | null | undefined>();
@@ -223,13 +223,28 @@ test('a chosen photo is stored before it is reduced, and is reduced before it is
 test('the person is told why a picture can’t be stored', async () => {
   expect(await saveImage(picture('x'.repeat(10 * 1024 * 1024 + 1)))).toBeNull();
   expect(toast()).toBe('That file couldn’t be saved (10 MB). Try a smaller one.');
+});
 
-  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+test('a picture that the device can’t keep goes to the account at once, or the person is told that it isn’t saved', async () => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');
   });
-  expect(await saveImage(picture())).toBeNull();
-  expect(toast()).toBe('Couldn’t save that. Please try again.');
-  expect(account.size).toBe(0);
+  try {
+    const file = new File(['a picture'], 'roof.gif', { type: 'image/gif' });
+    const id = (await saveImage(file)) ?? '';
+    expect([[...account.keys()], await textOf(id), toast()]).toEqual([[id], 'a picture', undefined]);
+
+    status = 503;
+    expect(await saveImage(file)).toBeNull();
+    expect(toast()).toBe('Couldn’t save that. No room left.');
+    await vi.waitFor(() => expect([account.size, waitingPhotos().count]).toEqual([1, 0]));
+
+    status = 413;
+    expect(await saveImage(file)).toBeNull();
+    expect(toast()).toContain('Try a smaller one.');
+  } finally {
+    put.mockRestore();
+  }
 });
 
 test('a new picture is shown before it is uploaded, and removed if the account refuses it at any time', async () => {

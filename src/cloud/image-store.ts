@@ -1,5 +1,5 @@
 import { formatBytes } from '#foundation/byte-count.ts';
-import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { isOutOfRoom, readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { pictureSize } from '#foundation/ui/picture-size.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FormerPicture } from '#plan/changes/without-picture.ts';
@@ -224,18 +224,29 @@ async function sendImage(id: string, stored: Blob, former = newImages()[id]): Pr
   if (isTakenOut) tellRefused(picture);
 }
 
-/** Reduces a picture and stores it on this device. If that isn't possible, the person is told why. */
-async function storeReduced(id: string, file: Blob): Promise<Blob | undefined> {
+/** Reduces a picture. If it is still too large for the account, the person is told so. */
+async function reducedToSave(file: Blob): Promise<Blob | undefined> {
   const picture = await reduced(file);
-  if (isTooLargePhoto(picture)) {
-    tellRefused(picture);
-    return undefined;
-  }
+  if (!isTooLargePhoto(picture)) return picture;
+  tellRefused(picture);
+  return undefined;
+}
+
+/**
+ * Stores a picture on this device or, if that fails, in the account at once. Returns where it is. If it is in neither,
+ * the person is told why.
+ */
+async function storeSomewhere(id: string, picture: Blob): Promise<'here' | 'in account' | undefined> {
   try {
     await keepHere(id, picture);
-    return picture;
-  } catch {
-    showPlainToast('Couldn’t save that. Please try again.');
+    return 'here';
+  } catch (error) {
+    const end = hasPhotoAccount() ? await uploadPhoto(id, picture) : 'later';
+    if (end === 'sent') return 'in account';
+    // There is nothing here that could be uploaded later.
+    void deleteImage(id);
+    if (end === 'refused') tellRefused(picture);
+    else showPlainToast(`Couldn’t save that. ${isOutOfRoom(error) ? 'No room left.' : 'Please try again.'}`);
     return undefined;
   }
 }
@@ -243,8 +254,8 @@ async function storeReduced(id: string, file: Blob): Promise<Blob | undefined> {
 /**
  * Stores a picture or file on this device and returns its id, so that it can be used in the plan at once. It is
  * uploaded in the background, or after the next start. If the account refuses it, it is removed again, and the `former`
- * picture returns. If it can't be stored on the device, or can't be shown in the place of a former one, the person is
- * told why, and the result is null.
+ * picture returns. If the device can't store it, it is uploaded first. If it can't be stored at all, or can't be shown in
+ * the place of a former one, the person is told why, and the result is null.
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
   if (Object.values(former).some(Boolean) && !(await pictureSize(file))) {
@@ -256,8 +267,10 @@ export async function saveImage(file: Blob, former: FormerPicture = {}): Promise
   // will be small enough for the account. Even the largest JPEG will.
   const canWait = file instanceof File && (file.type === 'image/jpeg' || !isTooLargePhoto(file));
   const isStored = canWait && (await keepHere(id, file).then(Boolean, () => false));
-  const picture = isStored ? file : await storeReduced(id, file);
-  if (!picture) return null;
+  const picture = isStored ? file : await reducedToSave(file);
+  const place = isStored ? 'here' : picture && (await storeSomewhere(id, picture));
+  if (!picture || !place) return null;
+  if (place === 'in account') return id;
   const isNew = hasPhotoAccount();
   if (isNew) writeStoredJson(newKey, { ...newImages(), [id]: former });
   void sendImage(id, picture, isNew ? former : undefined);
