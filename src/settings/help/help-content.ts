@@ -95,7 +95,7 @@ const gettingStarted: readonly HelpArticle[] = [
       email address of the person, choose what they may do there, and press **Invite**.
 
       They get an email, and the invitation waits under their bell. Once they have accepted, the list stands in their
-      sidebar, and you both see what the other changes.
+      sidebar, and you both see what the other changes. Photos and files aren’t shared.
 
       To give somebody a task, open it and press **Assigned to**.`,
   },
