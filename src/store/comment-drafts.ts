@@ -13,6 +13,10 @@ export function begunComment(item: string): string {
   return begunComments()[item] ?? '';
 }
 
+/** Whether there is an unsent new comment. One that is being changed stays in the account as it was sent. */
+export const hasBegunComment = (): boolean =>
+  Object.entries(begunComments()).some(([item, text]) => !item.startsWith('change:') && text.trim());
+
 /**
  * Keeps a comment while it is typed. It survives a redraw and, if the page is closed before it is sent, is there on the
  * next visit.

@@ -11,15 +11,21 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { changesWaiting } from '#plan/sync/sync-summary.ts';
 import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { hasBegunSomething } from './begun-texts.ts';
 
-const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents() || waitingPhotos().count > 0;
+const hasUnsentChanges = () =>
+  hasUnsentShares() || hasUnsentEvents() || waitingPhotos().count > 0 || hasBegunSomething();
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
 /** Why there are still unsynced changes after a sync. */
 function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): string {
   const photos = waitingPhotos().count;
-  if (!hasUnsynced && !hasUnsentShares() && !photos) return 'Google Calendar has yet to be told.';
+  if (!hasUnsynced && !hasUnsentShares() && !photos) {
+    return hasUnsentEvents()
+      ? 'Google Calendar has yet to be told.'
+      : 'What you began isn’t added or sent yet.';
+  }
   if (hasUnsynced || state !== 'synced') return detail;
   return hasUnsentShares()
     ? 'Your changes to what others share are on their way.'

@@ -255,6 +255,23 @@ test('signing out shows a warning if a photo isn’t in the account yet', async 
   await vi.waitFor(() => expect(sync.signOut).toHaveBeenCalledOnce());
 });
 
+test.each([
+  ['orvane.capture.draft', { title: 'Shower Kern' }, { title: ' ' }],
+  ['orvane.comments.begun', { 'task:1': 'Ring first' }, { 'change:c1': 'As it was sent' }],
+])('signing out shows a warning if something was begun but not added (%s)', async (key, begun, none) => {
+  signIn();
+  localStorage.setItem(key, JSON.stringify(begun));
+  const { sync } = openApp({ needsSecondStep: true, run: vi.fn(async () => {}) });
+  await press('Sign out');
+  await press('Sync now');
+  await expect.element(page.getByText('What you began isn’t added or sent yet.')).toBeVisible();
+  await press('Cancel');
+  expect(sync.signOut).not.toHaveBeenCalled();
+  localStorage.setItem(key, JSON.stringify(none));
+  await press('Sign out');
+  expect(sync.signOut).toHaveBeenCalledOnce();
+});
+
 test('the second step accepts six digits, and reports a wrong code', async () => {
   signIn();
   agreed({ userId: 'ann', version: current });

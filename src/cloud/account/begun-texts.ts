@@ -1,0 +1,30 @@
+import { readStoredJson, readStoredText } from '#foundation/device-storage.ts';
+import { hasBegunComment } from '#store/comment-drafts.ts';
+
+/** The storage keys of drafts, each with the fields of which one is filled if the person has begun something there. */
+const draftFields: Readonly<Record<string, readonly string[]>> = {
+  'orvane.announcement.draft': ['title', 'body'],
+  'orvane.assistant.draft': ['text'],
+  'orvane.capture.draft': ['title', 'description', 'noteText', 'sketch', 'filesId'],
+  'orvane.event.draft': ['draft'],
+  'orvane.quickadd.draft': ['title', 'text'],
+  'orvane.shared.draft': ['title', 'note'],
+};
+
+const isFilled = (value: unknown): boolean => (typeof value === 'string' ? value.trim() !== '' : !!value);
+
+function hasDraft([key, fields]: readonly [string, readonly string[]]): boolean {
+  const draft = readStoredJson<Record<string, unknown>>(key);
+  return fields.some((field) => isFilled(draft?.[field]));
+}
+
+/** Whether the person has written or chosen something on this device that they haven't added or sent yet. */
+export function hasBegunSomething(): boolean {
+  return (
+    Object.entries(draftFields).some(hasDraft) ||
+    hasBegunComment() ||
+    isFilled(readStoredText('orvane.feedback.draft')) ||
+    // Blank notes aren't stored.
+    readStoredJson('orvane.notes.begun') !== undefined
+  );
+}
