@@ -91,6 +91,7 @@ test('signing out applies to every tab, and the next person is shown nothing tha
   await page.keyboard.press('Escape');
   await Promise.all([page, other].map(mark));
   await signOut(page, 'dora@example.org');
+  await pressOn(page, 'Sign out anyway');
   await other.getByRole('heading', { name: 'Sign in' }).waitFor();
   await expect.poll(() => other.getByText('on this device is kept').isVisible()).toBe(false);
   expect(await other.getByText('Buy a ring').count()).toBe(0);
