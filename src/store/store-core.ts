@@ -543,11 +543,11 @@ export class StoreCore extends SavedPlan {
 
   /**
    * Takes over what became of this plan elsewhere. Records that are the same as before stay, so that only the changes
-   * are drawn.
+   * are drawn. What was done here can still be undone, as far as this overwrites nothing that was written there.
    */
   takeOver(plan: PlanDocument): void {
     this.onTakeOver?.(plan);
-    if (!this.undoSurvives(plan)) this.#steps.clear();
+    this.#steps.carryOver(plan);
     const before = this.picture;
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
     Object.assign(this.plan, plan);

@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
-import { applyChanges, changesStillHold, joinedChanges } from '#plan/changes/change-lists.ts';
+import { applyChanges, changesStillHold, joinedChanges, valuesIn } from '#plan/changes/change-lists.ts';
+import { changesLeft } from '#plan/changes/changes-left.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { diffPictures, type PlanPicture } from './plan-picture.ts';
@@ -103,7 +104,7 @@ export class UndoSteps {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
     }
-    for (const { at } of this.#steps.splice(0, this.#steps.length - undoLimit)) this.forgottenAt = at;
+    for (const old of this.#steps.splice(0, this.#steps.length - undoLimit)) this.#forget(old);
     open.settled(step);
   }
 
@@ -174,6 +175,22 @@ export class UndoSteps {
       plan,
       this.#steps.flatMap(({ changes }) => changes),
     );
+  }
+
+  /** Keeps what can still be taken back after the plan was changed elsewhere, and is about to become `next`. */
+  carryOver(next: PlanDocument): void {
+    this.#settleAll();
+    const [was, is] = [valuesIn(this.#plan), valuesIn(next)];
+    this.#steps = this.#steps.filter((step) => {
+      const left = changesLeft(step.changes, was, is);
+      if (left?.length) step.changes = left;
+      else if (!left) this.#forget(step);
+      return left?.length;
+    });
+  }
+
+  #forget({ at }: UndoStep): void {
+    this.forgottenAt = Math.max(this.forgottenAt, at);
   }
 
   /** Forgets all steps, because they can't be taken back any more. */

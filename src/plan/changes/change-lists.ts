@@ -18,8 +18,8 @@ const ownSourceId = 'orvane-local';
 
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt'];
 
-// Fields that an undo leaves alone. What a sync has written since the step is about the other side.
-const keptFields: Readonly<Record<string, readonly string[]>> = {
+/** Fields that an undo leaves alone. What a sync has written since the step is about the other side. */
+export const keptFields: Readonly<Record<string, readonly string[]>> = {
   // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
   // their stamps.
   tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'],
@@ -173,19 +173,22 @@ export function changesStillHold(
   other: PlanDocument,
   changes: readonly ChangeEntry[],
 ): boolean {
-  const sides = [one, other].map((plan) => ({
-    fields: plan as unknown as Fields,
-    find: elementFinder(plan),
-  }));
-  return changes.every((change) => {
-    const [a, b] = sides.map(({ fields, find }) => {
-      const value = fields[change.key];
-      if (change.k === 'item') return find(change.key, change.by, change.id);
-      if (change.k === 'order') return arrayOf(value).map((element) => identityOf(change.by, element));
-      return change.k === 'field' ? ownField(fieldsOf(value), change.sub) : value;
-    });
-    return sameJson(a, b);
-  });
+  const [a, b] = [valuesIn(one), valuesIn(other)];
+  return changes.every((change) => sameJson(a(change), b(change)));
+}
+
+/** Gives what a change is about, as it is in a plan; for a change of the order, the identities. */
+export type PlanValues = (change: ChangeEntry) => unknown;
+
+/** Gives the values of a plan, which must not change meanwhile. */
+export function valuesIn(plan: PlanDocument): PlanValues {
+  const find = elementFinder(plan);
+  return (change) => {
+    const value = (plan as unknown as Fields)[change.key];
+    if (change.k === 'item') return find(change.key, change.by, change.id);
+    if (change.k === 'order') return arrayOf(value).map((element) => identityOf(change.by, element));
+    return change.k === 'field' ? ownField(fieldsOf(value), change.sub) : value;
+  };
 }
 
 /**
