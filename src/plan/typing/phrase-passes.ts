@@ -1,4 +1,4 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
 import {
   addDays,
   addMonths,
@@ -58,6 +58,8 @@ export interface PhraseReading extends PhraseContext {
   /** In the order of the line. */
   pieces: UnderstoodPiece[];
   day: DayKey | null;
+  /** The weekday by which the line names its day: "on tuesday". */
+  weekday: Weekday | null;
   start: ClockTime | null;
   estimateMin: number | null;
   repeat: TypedRepeat | null;
@@ -279,9 +281,11 @@ const dayWord: PhrasePass = (end, reading) => {
   if (reading.day || !isDayWord(words, -1, reading.today) || endsWeekdayList(end)) return null;
   const found = readDayWord(last, reading.today);
   const phrase = found && dayPhrase(reading, 1, found.date, found.label);
-  if (!phrase || last !== 'tonight') return phrase;
+  if (!phrase) return null;
   const take = (piece: UnderstoodPiece) => {
     phrase.take(piece);
+    reading.weekday = weekdayWords.get(last) ?? null;
+    if (last !== 'tonight') return;
     reading.isNight = true;
     reading.half ??= 'pm';
   };

@@ -69,6 +69,7 @@ export function readPhrases(
     ...context,
     estimateMin,
     day: null,
+    weekday: null,
     start: null,
     repeat: null,
     half: null,

@@ -243,6 +243,20 @@ test('the fields that no chip shows in full', () => {
   expect(anythingUnderstood(parseTypedLine(plan, 'buy milk', thursday))).toBe(false);
 });
 
+// So the series stays on that weekday when one of its tasks is moved.
+test.each<[typed: string, days: number[] | undefined]>([
+  ['staff meeting every 2 weeks on tuesday', [2]],
+  ['staff meeting tue evening at 7 every week', [2]],
+  ['staff meeting every 2 weeks', undefined],
+  ['staff meeting every 2 weeks on march 10', undefined],
+  ['staff meeting every 2 weeks tomorrow', undefined],
+  ['staff meeting every 2 days on tuesday', undefined],
+])('“%s” repeats on the weekday that it names', (typed, days) => {
+  const { title, repeat } = parseTypedLine(plan, typed, thursday);
+  expect(title).toBe('staff meeting');
+  expect(repeat?.days).toEqual(days);
+});
+
 describe('words that the person keeps', () => {
   test.each([
     ['call tomorrow.', ['tomorrow'], 'call tomorrow. |  | '],

@@ -182,8 +182,15 @@ function isNextMorning({ start, day, today, isNight, nowMin }: PhraseReading): b
   return isNight || (!day && nowMin >= minutesOf(noon));
 }
 
+/** The repeat of a line. "Every 2 weeks on tuesday" is two phrases, but stays on Tuesdays as "every tuesday" does. */
+function repeatOnItsWeekday({ repeat, day, weekday }: PhraseReading): TypedRepeat | null {
+  const isOnWeekday = day !== null && weekday === weekdayOf(day);
+  return repeat?.unit === 'week' && !repeat.days && isOnWeekday ? { ...repeat, days: [weekday] } : repeat;
+}
+
 /** Decides what depends on the whole line: the day of a repeat, and the time that was meant. */
 function settleDayAndTime(reading: PhraseReading, repeatsFrom: DayKey): void {
+  reading.repeat = repeatOnItsWeekday(reading);
   if (reading.repeat) {
     reading.day ??= firstDayOf(reading.repeat, repeatsFrom);
     // "Every friday night" stays on fridays.
