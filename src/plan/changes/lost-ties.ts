@@ -7,7 +7,7 @@ import { isRemoval, missingFrom } from './trash.ts';
 /** The fields that tie a record to others, or tell its place there. */
 export const tieFields: readonly string[] = [
   ...['listId', 'laneId', 'goalId', 'servesGoalId', 'projectId', 'pillarId', 'pillarIds', 'links'],
-  ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder'],
+  ...['attachedToType', 'attachedToId', 'notebookId', 'sectionId', 'pageOrder', 'eventId', 'eventOwnTime'],
 ];
 
 /**

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent, makePillar } from '#kit/plans.ts';
+import { makeEvent, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { trashKindText } from '#plan/changes/trash.ts';
 
@@ -77,6 +77,32 @@ test('the trash gives back a single event, a repeating one, and some of its days
   await remove(() => store.deleteLocalSeries(swim.id));
   store.restoreFromTrash(third?.id ?? '');
   expect(store.data.events).toMatchObject([{ title: 'Call' }, { date: '2026-03-16', seriesId: null }]);
+});
+
+test('an event from the trash has its tasks again, except those that were tied to another one since', async () => {
+  const store = makeStore({ tasks: ['Tune', 'Polish', 'Print', 'Pack'].map((title) => makeTask(title)) });
+  const [recital, party] = ['2026-03-05', '2026-03-06'].map((date) =>
+    store.addLocalEvent({ title: 'Recital', date, start: '18:00' }),
+  );
+  for (const { id } of store.data.tasks) store.linkTaskToEvent(id, recital?.id ?? '');
+  store.updateTask('t-polish', { scheduledFor: '2026-03-04' });
+  await Promise.resolve();
+  store.batch('Deleted the event', () => {
+    store.deletion('Deleted the event');
+    store.deleteLocalEvent(recital?.id ?? '');
+    store.unlinkEvent(recital?.id ?? '');
+  });
+  await Promise.resolve();
+  store.linkTaskToEvent('t-print', party?.id ?? '');
+  store.updateTask('t-pack', { scheduledFor: '2026-03-07' });
+  store.restoreFromTrash(store.trash[0]?.id ?? '');
+  store.updateLocalEvent(recital?.id ?? '', { date: '2026-03-12' });
+  expect(store.data.tasks.map((task) => [task.title, task.eventId, task.scheduledFor])).toEqual([
+    ['Tune', recital?.id, '2026-03-12'],
+    ['Polish', recital?.id, '2026-03-04'],
+    ['Print', party?.id, '2026-03-06'],
+    ['Pack', recital?.id, '2026-03-07'],
+  ]);
 });
 
 test('a deleted day of a repeating event stays after it was restored, also if the event has moved to other days since', async () => {

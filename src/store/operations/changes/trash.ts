@@ -1,5 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
 import { applyChanges, isPlainObject, sameJson } from '#plan/changes/change-lists.ts';
 import { changesThatRetie } from '#plan/changes/lost-ties.ts';
@@ -19,6 +20,7 @@ import type { ChangeEntry, TrashEntry } from '#plan/document/change-types.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import { freeItemName, type NamedKind, namesOfKind, renamedMessage } from '#plan/document/names.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
@@ -157,6 +159,16 @@ const editsIn = (changes: readonly ChangeEntry[]): ReadonlyMap<string, ChangeEnt
     ),
   );
 
+/** Lets tasks that are tied to their restored event again stay where they were planned since. */
+function keepPlannedSince(plan: PlanDocument, changes: readonly ChangeEntry[]): void {
+  for (const change of editsIn(changes).values()) {
+    if (change.k !== 'item' || change.key !== 'tasks') continue;
+    const [before, after] = [change.before, change.after] as [Task, Task];
+    const task = before.eventId && !after.eventId && recordById(plan.tasks, change.id);
+    if (task) markOwnTime(plan, task);
+  }
+}
+
 /** An entry whose records have the ties again that a deletion before it had taken from them, and that are restored now. */
 function withRestoredTies(
   plan: PlanDocument,
@@ -222,6 +234,7 @@ export const trashOperations = {
     // With other things, a task comes back as it was: set aside, if somebody else had deleted it before.
     const tasks = removals.every(isSetAside) ? [...setAside, ...removals] : setAside;
     for (const task of tasks) this.returnSharedTask(task.id);
+    keepPlannedSince(this.data, changes);
     releaseLostDays(this.data, removals);
     makeSound(this.data);
     renameWhereTaken(this, removals);
