@@ -66,6 +66,8 @@ export interface PlanList extends BoardFields {
   goalId: string | null;
   /** Set on the hidden default list of a project. */
   projectId: string | null;
+  /** The project that has become this list. By this, it is found if the project comes back, and by the project's share. */
+  formerProjectId?: string;
   servesGoalId?: string;
   isDefault: boolean;
   isInbox: boolean;

@@ -96,6 +96,7 @@ export const list = record<PlanList>(
   {
     ...board,
     pillarIds: listOf(text),
+    formerProjectId: text,
     servesGoalId: text,
     isCapture: flag,
     description: words,

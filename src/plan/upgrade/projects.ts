@@ -48,13 +48,15 @@ const endOf = ({ archivedAt, updatedAt, createdAt }: Project) =>
 function becomeList(plan: PlanDocument, project: Project): void {
   const { id, title, status, pillarId, context } = project;
   const own = plan.lists.filter((list) => list.projectId === id);
-  const list = own.find((each) => each.isDefault) ?? listMadeFor(plan, project);
+  const list =
+    plan.lists.find((each) => each.formerProjectId === id) ??
+    own.find((each) => each.isDefault) ??
+    listMadeFor(plan, project);
   // Another device can bring a project back. What has become of its list meanwhile stays.
   if (list.isDefault) {
     assignChanges(list, {
       ...shownListFields({ ...project, ...(context && { plan: context }) }, title.trim() || list.name, list),
-      // By this, a share of the project finds the list.
-      projectId: id,
+      formerProjectId: id,
       ...(laterStatuses.has(status)
         ? { someday: true }
         : status !== 'active' && { archivedAt: endOf(project) }),

@@ -222,7 +222,10 @@ describe('projects, which no page shows any more', () => {
     makePlan({
       goals: [makeGoal('Marathon')],
       projects: [
-        makeProject('Attic', { definitionOfDone: 'Empty', why: 'Room', context: 'Slow', hue: 40 }),
+        makeProject('Attic', {
+          ...{ definitionOfDone: 'Empty', why: 'Room', context: 'Slow', hue: 40 },
+          targetDate: '2027-03-01',
+        }),
         makeProject('Cellar', { status: 'done', updatedAt: '2026-01-05T10:00:00.000Z' }),
         makeProject('Boat', { status: 'dormant' }),
         makeProject('Training', { goalId: 'g-marathon' }),
@@ -283,7 +286,7 @@ describe('projects, which no page shows any more', () => {
     expect(merged.tasks).toHaveLength(3);
 
     // A device with an older version can bring the projects themselves back.
-    const again = upgraded({ ...merged, projects: [...older().projects.slice(1, 2), ...merged.projects] });
+    const again = upgraded({ ...merged, projects: [...older().projects.slice(0, 2), ...merged.projects] });
     expect(again).toEqual(merged);
   });
 });
