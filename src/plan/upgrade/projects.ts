@@ -1,3 +1,4 @@
+import { shortDateLabel } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { impliedLaneId, notesSlot } from '#plan/boards/lanes.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
@@ -46,7 +47,7 @@ const endOf = ({ archivedAt, updatedAt, createdAt }: Project) =>
   archivedAt ?? updatedAt ?? `${createdAt}T12:00:00.000Z`;
 
 function becomeList(plan: PlanDocument, project: Project): void {
-  const { id, title, status, pillarId, context } = project;
+  const { id, title, status, pillarId, context, targetDate } = project;
   const own = plan.lists.filter((list) => list.projectId === id);
   const list =
     plan.lists.find((each) => each.formerProjectId === id) ??
@@ -54,8 +55,11 @@ function becomeList(plan: PlanDocument, project: Project): void {
     listMadeFor(plan, project);
   // Another device can bring a project back. What has become of its list meanwhile stays.
   if (list.isDefault) {
+    // No screen shows the date of a list.
+    const due = targetDate && `Due ${shortDateLabel(targetDate)}, ${targetDate.slice(0, 4)}`;
+    const texts = { ...project, plan: [context, due].filter(Boolean).join('\n\n') };
     assignChanges(list, {
-      ...shownListFields({ ...project, ...(context && { plan: context }) }, title.trim() || list.name, list),
+      ...shownListFields(texts, title.trim() || list.name, list),
       formerProjectId: id,
       ...(laterStatuses.has(status)
         ? { someday: true }

@@ -264,7 +264,7 @@ describe('projects, which no page shows any more', () => {
       name: 'Attic',
       hue: 40,
       pillarIds: ['p-home'],
-      description: 'Empty\n\nRoom\n\nSlow',
+      description: 'Empty\n\nRoom\n\nSlow\n\nDue Mar 1, 2027',
     });
     expect(plan.lists.find(({ name }) => name === 'Cellar')?.archivedAt).toBe('2026-01-05T10:00:00.000Z');
     expect(plan.lists.find(({ name }) => name === 'Boat')?.someday).toBe(true);
