@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setChildren } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makeProject, makeTask } from '#kit/plans.ts';
 import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { ToastHook } from '#shell/hooks.ts';
@@ -85,6 +85,13 @@ test('Enter also opens a first result that only has the typed letters scattered 
   expect(hint()).toBe('Enter to open the first↑↓ to chooseEsc to cancel');
   await userEvent.keyboard('{Enter}');
   expect(went).toEqual(['tasks']);
+});
+
+test('a project opens its goal', async () => {
+  const projects = [makeProject('Training plan', { goalId: 'g-marathon' })];
+  const { went } = open(makeStore({ goals: [makeGoal('Marathon')], projects }), ['goal', 'project']);
+  await userEvent.keyboard('training{Enter}');
+  expect(went).toEqual(['goal?q=g-marathon']);
 });
 
 test('every page that an empty palette offers is also found by its name', async () => {

@@ -113,7 +113,9 @@ export function openResult(shell: PaletteShell, result: SearchResult): void {
   const { store, go, goRaw } = shell;
   const { kind, id } = result;
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
-  const route = searchResultRoute(result);
+  // A project has no page of its own. It is a part of its goal.
+  const goalId = kind === 'project' && recordById(store.data.projects, id)?.goalId;
+  const route = searchResultRoute(goalId ? { kind: 'goal', id: goalId } : result);
   if (isPlannerTab(tab)) go('planner', tab);
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   // No help page has this id, so all of them are offered.
