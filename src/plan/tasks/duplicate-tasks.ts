@@ -6,6 +6,7 @@ import { derived, derivedGroups, derivedOfEach } from '#plan/document/derived.ts
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { impactOf } from './impact.ts';
+import { usualDay } from './task-series.ts';
 
 /** Tasks that are one task written down several times. */
 export interface TwinGroup {
@@ -23,6 +24,8 @@ function twinTaskKey(task: Task): string {
     task.status,
     task.status === 'done' ? (task.doneAt ?? '').slice(0, 10) : '',
     task.scheduledFor ?? null,
+    // Two of a series can be done on one day.
+    usualDay(task) ?? null,
     task.scheduledStart ?? null,
     task.deadline ?? null,
     task.listId ?? null,

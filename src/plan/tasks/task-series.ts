@@ -43,16 +43,27 @@ export function movedAlone(task: Task, day: DayKey | null | undefined): Task['mo
   return { day, usual, deadline };
 }
 
+/** Whether the task before this one in its series was done on a day, for it, or for a later one. */
+function isDayDone(plan: PlanDocument, { spawnedFrom }: Task, day: DayKey): boolean {
+  const previous = recordById(plan.tasks, spawnedFrom);
+  if (previous?.status !== 'done') return false;
+  return [previous.scheduledFor, usualDay(previous)].some((done) => done !== null && day <= done);
+}
+
 /**
  * What else changes in a task when it gets another day. Its series moves along, unless the rule keeps its own days. With
- * such a rule, only a task that is not late yet can bring the series to another one of these days.
+ * such a rule, only a task that is not late yet can bring the series to another one of these days, if that isn't done yet.
  */
-export function afterMove(task: Task, changes: Changes<Task>): Changes<Task> {
+export function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
   const { repeat, scheduledFor, movedDay } = task;
   const { scheduledFor: day = scheduledFor } = changes;
   if (day === scheduledFor || 'movedDay' in changes) return {};
   const isLate = (usualDay(task) ?? '') < todayKey();
-  const staysInSeries = repeat && day && repeatPinsDays(repeat) && (isLate || !isRepeatDay(repeat, day));
+  const staysInSeries =
+    repeat &&
+    day &&
+    repeatPinsDays(repeat) &&
+    (isLate || !isRepeatDay(repeat, day) || isDayDone(plan, task, day));
   const moved = staysInSeries ? movedAlone(task, day) : undefined;
   return moved || movedDay ? { movedDay: moved } : {};
 }

@@ -262,6 +262,31 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
   }
 });
 
+const onWorkDays: RepeatRule = { ...weekly, days: [1, 2, 3, 4, 5] };
+
+test('a task that is done in advance, on a day that its series has had, doesn’t come again', () => {
+  const store = storeWith({ scheduledFor: today, repeat: onWorkDays });
+  const doToday = () => {
+    const { id } = onlyOpen(store);
+    store.moveToDay([id], today);
+    store.toggleTaskDone(id);
+    return onlyOpen(store).scheduledFor;
+  };
+  expect([doToday(), doToday(), doToday()]).toEqual(['2026-03-05', '2026-03-06', '2026-03-09']);
+  expect(store.mergeTwinTasks()).toBe(0);
+});
+
+test('a task that was moved on and comes back to its own day leaves out none after it', () => {
+  const store = storeWith({ scheduledFor: '2026-03-03', repeat: onWorkDays });
+  store.toggleTaskDone('t-water');
+  const { id, scheduledFor } = onlyOpen(store);
+  expect(scheduledFor).toBe(today);
+  store.moveToDay([id], '2026-03-06');
+  store.moveToDay([id], today);
+  store.toggleTaskDone(id);
+  expect(onlyOpen(store).scheduledFor).toBe('2026-03-05');
+});
+
 test('a deadline stays with the series when one task is moved, or with that task if it moves, too', () => {
   for (const deadline of ['2026-03-03', '2026-03-11']) {
     const store = storeWith({ scheduledFor: '2026-03-03', deadline: '2026-03-03', repeat: onTuesdays });

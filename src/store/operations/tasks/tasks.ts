@@ -103,7 +103,7 @@ export const taskOperations = {
     }
     const before = task.scheduledFor;
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
-    const more = retimed && { ...afterDayStart(task, changes), ...afterMove(task, changes) };
+    const more = retimed && { ...afterDayStart(task, changes), ...afterMove(this.data, task, changes) };
     assignChanges(task, { ...syncImpactAlias(changes), ...more });
 
     if (!('eventOwnTime' in changes)) {
