@@ -384,6 +384,8 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   // A removal that was already sent to Google can't be undone.
   if (key === 'gtaskGone' && isPlainObject(current) && current.sent) return current;
   if (before === undefined) return undefined;
+  // Whoever was still writing in a deleted note has brought it back, and keeps the new words.
+  if (key === 'notes' && change.after === undefined && isPlainObject(current)) return current;
 
   const value = stepBack(current, change);
   if (!isPlainObject(value)) return value;
