@@ -76,8 +76,7 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   });
   show(store, tomorrow);
   press('Move Call');
-  // While tomorrow is planned, this is the day after it.
-  press('Tomorrow');
+  press('Fri');
   expect([taskOf(store, 't-call')?.scheduledFor, toastText()]).toEqual(['2026-03-06', 'Moved to Fri Mar 6']);
   press('Undo');
 

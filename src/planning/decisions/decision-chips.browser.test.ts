@@ -35,9 +35,9 @@ test.each<[string, DecisionOptions, says: string, becomes: Partial<Task> | undef
   ['Sat', { day: '2026-04-18' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
   ['Tomorrow', {}, 'Moved to tomorrow', { scheduledFor: '2026-04-17' }],
   ['Next week', { onToday: true }, 'Moved to Mon Apr 20', { scheduledFor: '2026-04-20' }],
-  // While another day is being planned, only "Tomorrow" counts from that day.
-  ['Tomorrow', { onToday: true, day: '2026-04-17' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
-  ['Next week', { onToday: true, day: '2026-04-20' }, 'Moved to Mon Apr 20', { scheduledFor: '2026-04-20' }],
+  // While another day is being planned, these count from that day.
+  ['Sat', { onToday: true, day: '2026-04-17' }, 'Moved to Sat Apr 18', { scheduledFor: '2026-04-18' }],
+  ['Next week', { onToday: true, day: '2026-04-24' }, 'Moved to Mon Apr 27', { scheduledFor: '2026-04-27' }],
   ['Next month', { suggest: true }, 'Moved to Fri May 1', { scheduledFor: '2026-05-01' }],
   ['Someday', { onToday: true }, 'Moved to Someday', { scheduledFor: null, reviewOff: true }],
   ['Someday', { stale: true }, 'Moved to Someday', { scheduledStart: null, shortlisted: false }],

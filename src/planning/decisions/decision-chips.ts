@@ -11,7 +11,7 @@ import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask } from '#tasks/change-task.ts';
-import { type DateChoice, dateChoiceLabel } from '#tasks/pickers/date-choices.ts';
+import type { DateChoice } from '#tasks/pickers/date-choices.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { type AfterDecision, decideWithUndo, doWithUndo, type QuickDecision } from './decide.ts';
 import { laterDecision } from './decision-state.ts';
@@ -102,7 +102,7 @@ export function renderDecisionChips(
       .filter((other) => !without.includes(other.id))
       .map((other) => {
         if (other.id === 'date') return pickDate();
-        const button = chip(dateChoiceLabel(other.id), other.decision, other.date);
+        const button = chip(other.label, other.decision, other.date);
         if (other.id === 'nextWeek' && other.tip) button.title = shortDayLabel(other.tip);
         return button;
       });

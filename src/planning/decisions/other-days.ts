@@ -1,6 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, dayNameShort, isToday } from '#foundation/dates.ts';
-import { decisionDate } from '#plan/tasks/quick-days.ts';
+import { addDays, dayNameShort, isToday, weekStart } from '#foundation/dates.ts';
 import { type DateChoice, dateChoices } from '#tasks/pickers/date-choices.ts';
 import type { QuickDecision } from './decide.ts';
 
@@ -22,8 +21,11 @@ function otherDay(id: DateChoice, label: string, day: DayKey): OtherDay {
       if (isToday(day)) return { id, label, decision: 'tomorrow', tip: date };
       return { id, label: dayNameShort(date), decision: 'date', date, tip: date };
     }
-    case 'nextWeek':
-      return { id, label, decision: 'nextWeek', tip: decisionDate('nextWeek') };
+    case 'nextWeek': {
+      // At the weekend, the next week is being planned, so this is the one after it.
+      const date = addDays(weekStart(day), 7);
+      return { id, label, decision: isToday(day) ? 'nextWeek' : 'date', date, tip: date };
+    }
     case 'someday':
       return { id, label, decision: 'quiet' };
     default:

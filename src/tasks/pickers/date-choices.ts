@@ -28,11 +28,6 @@ export const nearDays: readonly { label: string; valueNow: () => DayKey }[] = [
   { label: 'Tomorrow', valueNow: () => addDays(todayKey(), 1) },
 ];
 
-/** The label of a choice, or an empty string for an unknown id. */
-export function dateChoiceLabel(id: string): string {
-  return dateChoices.find((choice) => choice.id === id)?.label ?? '';
-}
-
 /** The choice that matches the current day of a task. */
 export function currentDateChoice(
   { scheduledFor: day, reviewOff }: Pick<Task, 'scheduledFor' | 'reviewOff'>,
