@@ -72,6 +72,18 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   expect(heading()).toBe('That is all');
 });
 
+test('a note written after midnight belongs to the day that was closed', () => {
+  const store = storeWith(['today'], { tasks: [makeTask('Call', { scheduledFor: today })] });
+  setClock('2026-03-05T00:40:00Z');
+  openRoomPage(store, 'recaps');
+  press('Start Daily close');
+  expect(heading()).toBe('Yesterday');
+  press('Mark done');
+  write('Note', 'Good day');
+  press('Finish');
+  expect(document.querySelector('.recap-note')?.textContent).toBe('Mar 4 · Daily closeGood day');
+});
+
 test('a task that two sections ask about is left for the next time only once', () => {
   openRoomPage(
     storeWith(['today', 'inbox'], { tasks: [makeTask('Call', { scheduledFor: today })] }),

@@ -7,7 +7,7 @@ import { emptyText } from '#foundation/ui/page-text.ts';
 import { part } from '#foundation/ui/parts.ts';
 import type { Recap } from '#plan/document/review-types.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
-import { recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
+import { dayToClose, recapGoingOn, recapSteps } from '#plan/planning/recap-run.ts';
 import { recapDueText, reviewSectionTitles } from '#plan/planning/recaps.ts';
 import { quietButton } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
@@ -50,8 +50,9 @@ function renderNotes({ store }: PlanningContext): HTMLElement | undefined {
   const written = store.data.recapRuns.filter(({ finishedAt, note }) => finishedAt && note.trim());
   if (!written.length) return undefined;
   const notes = written.slice(0, notesShown.value).map(({ recapId, finishedAt, startedAt, note }) => {
-    const day = monthDayOrYear(dateKeyOf(finishedAt ?? startedAt));
-    const name = recordById(store.data.recaps, recapId)?.name;
+    const { name, cadence } = recordById(store.data.recaps, recapId) ?? {};
+    const dayOf = cadence === 'daily' ? dayToClose : dateKeyOf;
+    const day = monthDayOrYear(dayOf(finishedAt ?? startedAt));
     return buildElement(
       'li',
       { class: 'recap-note' },
