@@ -1,9 +1,11 @@
 import { getShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { eventById, planEvents } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -47,6 +49,16 @@ function shareWithTask(taskId: string): string | undefined {
   return (shares.find(({ id }) => engine?.can(id, 'complete')) ?? shares[0])?.id;
 }
 
+/** The event that a link leads to. If the event repeats by now, this is the next one of its series, or else the last. */
+function linkedEvent({ data }: PlanStore, id: string): CalendarEvent | undefined {
+  const event = eventById(data, id);
+  if (event) return event;
+  const series = planEvents(data)
+    .filter(({ seriesId }) => seriesId === id)
+    .sort((one, other) => compareKeys(one.date, other.date));
+  return series.find(({ date }) => date >= todayKey()) ?? series.at(-1);
+}
+
 /** Provides the tasks and events of a plan. */
 function taskEventLinks(store: PlanStore): RichLinkProvider {
   return {
@@ -70,7 +82,7 @@ function taskEventLinks(store: PlanStore): RichLinkProvider {
         else showPlainToast('That task is gone');
         return;
       }
-      const event = eventById(store.data, id);
+      const event = linkedEvent(store, id);
       if (event) openScreen('openEventEditor', store, { event });
       else showPlainToast('That event is gone');
     },

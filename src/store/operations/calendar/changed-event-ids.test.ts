@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
-import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -73,14 +73,20 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     { from: 'choir', to: 'choir', days: 1 },
     'choir_20260401T230000Z',
   ],
-])('a task goes on with %s', (_, eventId, events, moved, next) => {
+])('a task, and a link in a note, go on with %s', (_, eventId, events, moved, next) => {
   const store = makeStore({
     tasks: [makeTask('Pack', { eventId })],
+    notes: [
+      makeNote('Plan', { html: `<p><a data-k="event" data-id="${eventId}">Event</a></p>`, updatedAt: '' }),
+    ],
     events: events.map((event) => ({ ...makeEvent('Event', event.date ?? ''), ...event })),
   });
   store.succeedSeries(moved);
   const [task] = store.data.tasks;
   expect(eventById(store.data, task?.eventId)?.id ?? task?.eventId).toBe(next);
+  const [note] = store.data.notes;
+  expect(note).toMatchObject({ updatedAt: '', html: expect.stringContaining(`data-id="${task?.eventId}"`) });
+  expect(note?.history).toBeUndefined();
 });
 
 test('an event that was moved individually stays there when its series moves', () => {

@@ -11,6 +11,7 @@ import { sameJson } from '#plan/changes/change-lists.ts';
 import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { replaceFields } from '#plan/document/record-fields.ts';
 import { eventsWithBegunComment, passOnBegunComment } from '#store/comment-drafts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -67,6 +68,19 @@ function nextExceptionOf(day: DayKey, moved: MovedSeries, series: LocalSeries): 
     : nextDayOf(day, moved, series);
 }
 
+/** What the link to an event in a text has in its markup, up to the event's id. */
+const textLink = 'data-k="event" data-id="';
+
+/** The ids of all events that the text of a note links to. */
+function eventsInNotes({ notes }: PlanDocument): string[] {
+  return notes.flatMap(({ html = '' }) =>
+    html
+      .split(textLink)
+      .slice(1)
+      .map((rest) => rest.slice(0, rest.indexOf('"'))),
+  );
+}
+
 function renamed(ids: readonly string[] | undefined, from: string, to: string): string[] | undefined {
   return ids?.includes(from) ? [...new Set(ids.map((id) => (id === from ? to : id)))] : undefined;
 }
@@ -104,6 +118,12 @@ export const changedEventIdOperations = {
   succeedEvent(this: PlanStore, from: string, to: string): void {
     if (from === to) return;
     for (const task of this.data.tasks) if (task.eventId === from) this.edit(task).eventId = to;
+    // The notes don't count as changed, because nobody has written in them.
+    const linkTo = (id: string) => `${textLink}${id}"`;
+    for (const note of this.data.notes) {
+      const { html } = note;
+      if (html?.includes(linkTo(from))) this.edit(note).html = html.replaceAll(linkTo(from), linkTo(to));
+    }
     const { settings } = this.data;
     const { pinnedEvents, hiddenEvents, eventsDone, eventTypes } = settings;
     const changes = {
@@ -149,6 +169,7 @@ export const changedEventIdOperations = {
     const now = eventsOf(this, to).sort((one, other) => compareKeys(one.date, other.date));
     const tied = new Set([
       ...this.data.tasks.map(({ eventId }) => eventId ?? ''),
+      ...eventsInNotes(this.data),
       ...(this.data.threads ?? []).map(({ id }) => id),
       ...pinnedEvents,
       ...hiddenEvents,
