@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchScore } from './text-match.ts';
+import { matchScore, searchForm } from './text-match.ts';
 
 test('the better a text matches the query, the higher it scores', () => {
   expect(matchScore('Groceries', 'GROCERIES')).toBe(1000);
@@ -17,4 +17,16 @@ test('scattered letters only match a query of three letters or more in a short t
   expect(matchScore(`Groceries${' '.repeat(32)}`, 'grc')).toBe(0);
   expect(matchScore('Groceries', 'gcr')).toBe(117);
   expect(matchScore('Groceries', '')).toBe(0);
+});
+
+test.each([
+  ['Zürich, Café, Dvořák', 'zurich, cafe, dvorak'],
+  ['ZU\u0308RICH', 'zurich'],
+  ['Straße, smørrebrød, Łódź, İzmir, Ağrı', 'strasse, smorrebrod, lodz, izmir, agri'],
+  ['Tiếng Việt', 'tieng viet'],
+  // These are letters of their own, not accented ones.
+  ['Йод, がく, 한국', 'йод, がく, 한국'],
+])('%s is found however one types its accents', (text, form) => {
+  expect(searchForm(text)).toBe(form);
+  expect(searchForm(text.normalize('NFD'))).toBe(form);
 });

@@ -1,6 +1,17 @@
+/** Latin letters that have no accent in their code, and how people without them on their keyboard write them. */
+const plainLetters: Readonly<Record<string, string>> = {
+  ß: 'ss',
+  æ: 'ae',
+  œ: 'oe',
+  ø: 'o',
+  ł: 'l',
+  đ: 'd',
+  ı: 'i',
+};
+
 /**
  * A text in the form in which it is searched: in lower case, with one space between words whatever is stored there, and
- * with an accented letter as one character, which some devices write as two. Quotes, which phones curl, are straight, and
+ * with Latin letters without their accents. In other scripts, the marks make other letters and stay. Quotes, which phones curl, are straight, and
  * characters that can't be seen, which come with text from websites and documents, are left out.
  */
 export function searchForm(text: string): string {
@@ -8,7 +19,10 @@ export function searchForm(text: string): string {
   // Most texts are plain, and a search goes through very many.
   if (!/[^ -~]| {2}/.test(low)) return low;
   return low
+    .normalize('NFD')
+    .replace(/([a-zæø])[\u0300-\u036f]+/g, '$1')
     .normalize('NFC')
+    .replace(/[ßæœøłđı]/g, (letter) => plainLetters[letter] ?? letter)
     .replace(/[\u00ad\u200b\u200e\u200f\u2060\ufeff]/g, '')
     .replace(/\s+/g, ' ')
     .replace(/[‘’]/g, "'")

@@ -1,5 +1,6 @@
 import '#foundation/ui/row-menu.css';
 import './assignee-picker.css';
+import { searchForm } from '#foundation/text-match.ts';
 import {
   buildElement,
   type Child,
@@ -92,14 +93,14 @@ export function openAssigneePicker(anchor: HTMLElement, picker: AssigneePicker):
   };
   const group = ([label, options]: ReturnType<typeof groupsOf>[number], typed: string): Child => {
     // Many email addresses contain “me” somewhere, so names that begin with the typed text come first.
-    const isMeant = ({ name }: AssigneeOption) => name.toLowerCase().startsWith(typed);
+    const isMeant = ({ name }: AssigneeOption) => searchForm(name).startsWith(typed);
     const found = options
-      .filter(({ name, sub = '' }) => [name, sub].some((words) => words.toLowerCase().includes(typed)))
+      .filter(({ name, sub = '' }) => [name, sub].some((words) => searchForm(words).includes(typed)))
       .toSorted((one, other) => Number(isMeant(other)) - Number(isMeant(one)));
     return found.length > 0 && [buildElement('h3', { class: 'as-group' }, label), found.map(row)];
   };
   const refresh = () => {
-    const typed = search.value.trim().toLowerCase();
+    const typed = searchForm(search.value.trim());
     const groups = groupsOf(picker)
       .map((each) => group(each, typed))
       .filter(Boolean);

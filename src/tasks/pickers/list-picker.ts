@@ -1,4 +1,5 @@
 import './list-picker.css';
+import { searchForm } from '#foundation/text-match.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openFieldPopover } from '#foundation/ui/field-popover.ts';
 import { moveFocus } from '#foundation/ui/focus.ts';
@@ -73,8 +74,8 @@ export function openListPicker(
       const search = hasSearch && searchField(() => shown()[0]?.click());
       if (search) {
         search.addEventListener('input', () => {
-          const typed = search.value.trim().toLowerCase();
-          for (const option of all) option.hidden = !option.textContent?.toLowerCase().includes(typed);
+          const typed = searchForm(search.value.trim());
+          for (const option of all) option.hidden = !searchForm(option.textContent ?? '').includes(typed);
           for (const section of sections) {
             section.hidden = !section.querySelector('.list-option:not([hidden])');
           }
