@@ -126,7 +126,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
       app: (await changeAsApp(kind, { id })) === 200,
       link: link.includes(`SUMMARY:${title.replace(',', '\\,')}`),
       widget: widgetsWith(title).includes(`"title":"${title}"`),
-      search: findAnything(plan, title).some((result) => result.id === id),
+      search: findAnything(plan, title).results.some((result) => result.id === id),
     };
     given[title] = Object.entries(ways)
       .flatMap(([way, isOpen]) => (isOpen ? way : []))

@@ -111,7 +111,7 @@ const places = {
     monthDayItems(plan, day, [], monthly).map(({ text }) => text.replace(/^(↻|9 AM) /, '')),
   'a recap': (plan) => [...asked(plan, 'today'), ...asked(plan, 'habits')].flatMap((id) => nameOf(plan, id)),
   'the habit review': (plan) => reviewedHabits(plan, day).map(({ habit }) => habit.label),
-  Find: (plan) => ['t ', 'h ', 'n '].flatMap((kind) => titles(findAnything(plan, kind, 99))),
+  Find: (plan) => ['t ', 'h ', 'n '].flatMap((kind) => titles(findAnything(plan, kind, 99).results)),
   'widgets for a day': (plan) => [
     ...rowTitles(
       dayTaskRows(plan, { ...defaultWidgetConfig('schedule'), tasks: true, habits: true }, day, day),

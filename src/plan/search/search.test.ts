@@ -48,7 +48,9 @@ const plan = makePlan({
 });
 
 const found = (query: string, options?: Parameters<typeof findAnything>[3]) =>
-  findAnything(plan, query, 20, options).map(({ kind, title, detail }) => `${kind} ${title} (${detail})`);
+  findAnything(plan, query, 20, options).results.map(
+    ({ kind, title, detail }) => `${kind} ${title} (${detail})`,
+  );
 
 test('everything that matches a query is found, best first', () => {
   expect(found('garden')).toEqual([
@@ -63,7 +65,7 @@ test('everything that matches a query is found, best first', () => {
     'task Garden (done)',
     'goal Garden in bloom (goal · someday)',
   ]);
-  expect(findAnything(plan, 'garden', 2).map(({ score }) => score)).toEqual([1000, 789]);
+  expect(findAnything(plan, 'garden', 2).results.map(({ score }) => score)).toEqual([1000, 789]);
 });
 
 test('texts are searched too, to their very end', () => {
@@ -77,9 +79,24 @@ test('words are found however their spaces, accents, quotes and hidden hyphens a
     body: 'Clergy\t0.5\u00a0%\nU\u0308bersicht\nIt isn’t “tax\u00adation”',
   });
   const titles = (query: string) =>
-    findAnything(makePlan({ notes: [table] }), query, 20).map(({ title }) => title);
+    findAnything(makePlan({ notes: [table] }), query, 20).results.map(({ title }) => title);
   for (const query of ['clergy 0.5 %', '% übersicht', 'u\u0308bersicht', 'isn\'t "taxation"', 'isn’t “t'])
     expect(titles(query)).toEqual(['Estates']);
+});
+
+test('what has all words of a query in another order comes after what has them as they were typed', () => {
+  const titles = ['Ask for the organic soil organic growers use', 'Buy organic soil', 'Soil'];
+  const tasks = titles.map((title) => makeTask(title));
+  expect(findAnything(makePlan({ tasks }), 'soil organic', 1)).toMatchObject({
+    results: [{ title: titles[0] }],
+    count: 2,
+  });
+  expect(findAnything(makePlan({ tasks }), 'organic soil buy').results).toMatchObject([{ title: titles[1] }]);
+});
+
+test('a notebook is found by its name, unless it is secluded', () => {
+  expect(found('recipes')).toEqual(['notepad Recipes (notebook)']);
+  expect(found('diary')).toEqual([]);
 });
 
 test('built-in pages and help are found by their names', () => {
@@ -92,7 +109,7 @@ test('with a test only tasks are searched, and without a query the oldest comes 
   const only = (task: { status: string }) => task.status === 'open';
   expect(found('garden', { only })).toEqual(['task Buy leeks (Inbox)', 'task Rake the garden (Garden jobs)']);
   expect(found('', { only })).toEqual(['task Buy leeks (Inbox)', 'task Rake the garden (Garden jobs)']);
-  expect(findAnything(plan, '', 1, { only }).map(({ score }) => score)).toEqual([1]);
+  expect(findAnything(plan, '', 1, { only }).results.map(({ score }) => score)).toEqual([1]);
 });
 
 describe('in a space', () => {

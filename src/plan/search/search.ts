@@ -24,6 +24,7 @@ export type SearchResultKind =
   | 'pillar'
   | 'habit'
   | 'list'
+  | 'notepad'
   | 'dashboard'
   | 'view'
   | 'help'
@@ -41,10 +42,12 @@ export interface SearchResult {
   score: number;
   /** Finished or inactive, and shown dimmed. */
   muted: boolean;
+  /** What it belongs to if somebody else shares it with the person. */
+  shareId?: string | undefined;
 }
 
 /** Something that a search can find. If `detail` is a function, it is called only for matches. */
-interface Candidate {
+export interface Candidate {
   kind: SearchResultKind;
   id: string;
   title: string;
@@ -52,6 +55,7 @@ interface Candidate {
   /** Searched when the title does not match. */
   body?: string | undefined;
   muted?: boolean;
+  shareId?: string;
 }
 
 /** A candidate with its texts in the form in which they are searched. */
@@ -66,9 +70,23 @@ const readable = (candidate: Candidate): Readable => ({
   lowBody: searchForm(candidate.body ?? ''),
 });
 
-function scoreOf({ lowTitle, lowBody, muted }: Readable, query: string): number {
-  const inTitle = loweredScore(lowTitle, query);
-  const score = inTitle || Math.round(loweredScore(lowBody, query, false) * 0.55);
+/** What is searched for. */
+interface Query {
+  text: string;
+  /** Its words, if it has several. */
+  words: readonly string[];
+}
+
+/** The score of texts that have all words of a query, but not next to one another. It is below that of any others. */
+const scoreForWords = 30;
+
+function scoreOf({ lowTitle, lowBody, muted }: Readable, { text, words }: Query): number {
+  const inTitle = loweredScore(lowTitle, text);
+  const isThere = (word: string) => lowTitle.includes(word) || lowBody.includes(word);
+  const score =
+    inTitle ||
+    Math.round(loweredScore(lowBody, text, false) * 0.55) ||
+    (words.length > 0 && words.every(isThere) ? scoreForWords : 0);
   return muted ? Math.round(score * 0.4) : score;
 }
 
@@ -84,24 +102,26 @@ interface TaskCandidate extends Readable {
   lowTags: readonly string[];
 }
 
+const taskResult = (task: Task): Candidate => ({
+  kind: 'task',
+  id: task.id,
+  title: task.title,
+  detail: (plan) => taskDetail(plan, task),
+  muted: task.status !== 'open',
+});
+
 function taskCandidate(task: Task): TaskCandidate {
-  const { id, title, note, steps, status, tags = [] } = task;
-  const candidate = readable({
-    kind: 'task',
-    id,
-    title,
-    detail: (plan) => taskDetail(plan, task),
-    body: steps?.length ? [note, ...steps.map(({ text }) => text)].join('\n') : note,
-    muted: status !== 'open',
-  });
+  const { note, steps, tags = [] } = task;
+  const body = steps?.length ? [note, ...steps.map(({ text }) => text)].join('\n') : note;
+  const candidate = readable({ ...taskResult(task), body });
   return { ...candidate, task, lowTags: tags.map(searchForm) };
 }
 
 /** The score of a task. A match by a tag counts a little less than one in the title. */
-function taskScore(candidate: TaskCandidate, query: string): number {
+function taskScore(candidate: TaskCandidate, query: Query): number {
   const { lowTags, lowTitle, muted } = candidate;
-  if (lowTags.length > 0 && !loweredScore(lowTitle, query)) {
-    const byTag = Math.max(...lowTags.map((tag) => loweredScore(tag, query)));
+  if (lowTags.length > 0 && !loweredScore(lowTitle, query.text)) {
+    const byTag = Math.max(...lowTags.map((tag) => loweredScore(tag, query.text)));
     if (byTag) return Math.round(byTag * (muted ? 0.4 : 0.9));
   }
   return scoreOf(candidate, query);
@@ -178,6 +198,9 @@ function* candidatesBesideTasks(plan: PlanDocument): Generator<Candidate> {
   for (const { id, name, isDefault, isInbox } of plan.lists) {
     if (isInbox || !isDefault) yield { kind: 'list', id, title: name, detail: 'list' };
   }
+  for (const { id, name } of plan.notepads ?? []) {
+    if (!secluded.has(id)) yield { kind: 'notepad', id, title: name, detail: 'notebook' };
+  }
   for (const { id, name, target } of plan.dashboards ?? []) {
     if (!target || target === 'dashboard') yield { kind: 'dashboard', id, title: name, detail: 'your view' };
   }
@@ -205,6 +228,7 @@ export function resultInSpace(plan: PlanDocument, { kind, id }: Pick<SearchResul
     const goal = recordById(plan.goals, id);
     return !goal || inCurrentSpace(plan, goal.spaceId);
   }
+  if (kind === 'notepad') return containerInSpace(plan, id);
   return kind !== 'list' || !recordById(plan.lists, id) || containerInSpace(plan, id);
 }
 
@@ -229,51 +253,69 @@ function bestOf(answers: readonly Answer[], limit: number): Answer[] {
     .slice(0, limit);
 }
 
-/** The matches for a query among the tasks that pass `only`, or among everything. */
-function answersTo(plan: PlanDocument, query: string, only?: (task: Task) => boolean): Answer[] {
+/** What is searched, unless it is everything in the plan. */
+interface Searched {
+  /** Searches only the tasks that pass this. */
+  only?: ((task: Task) => boolean) | undefined;
+  /** Searches these as well. */
+  also?: readonly Candidate[];
+  /** Leaves out what doesn't pass this. */
+  canShow?: (result: Pick<SearchResult, 'kind' | 'id' | 'shareId'>) => boolean;
+}
+
+function answersTo(
+  plan: PlanDocument,
+  query: Query,
+  { only, also = [], canShow = () => true }: Searched,
+): Answer[] {
   const secluded = secludedListIds(plan);
   const answers: Answer[] = [];
   const add = (candidate: Candidate, score: number) => {
-    if (score > 0 && resultInSpace(plan, candidate)) answers.push({ candidate, score });
+    if (score <= 0 || !canShow(candidate)) return;
+    if (candidate.shareId || resultInSpace(plan, candidate)) answers.push({ candidate, score });
   };
   for (const candidate of taskCandidates(plan)) {
     const { task } = candidate;
     if (!secluded.has(task.listId) && (!only || only(task))) add(candidate, taskScore(candidate, query));
   }
-  if (!only) for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
+  if (only) return answers;
+  for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
+  for (const candidate of also) add(candidate, scoreOf(readable(candidate), query));
   return answers;
 }
 
 /**
- * Everything in the plan that matches a query, best first.
+ * Everything in the plan that matches a query, best first. Something is also found if it has all words of the query in
+ * another order. `count` is how many matches there are beyond the limit, too.
  *
  * With a test for tasks, only the tasks that pass it are searched. An empty query then returns the oldest of them.
  */
 export function findAnything(
   plan: PlanDocument,
-  query: string,
+  typed: string,
   limit = 12,
-  { only }: { only?: (task: Task) => boolean } = {},
-): SearchResult[] {
-  const wanted = searchForm(query.trim());
-  const found = wanted
-    ? bestOf(answersTo(plan, wanted, only), limit)
-    : only
-      ? oldestOf(plan, only, limit)
-      : [];
-  return found.map(({ candidate, score }) => {
-    const { kind, id, title, detail, muted = false } = candidate;
-    return { kind, id, title, detail: typeof detail === 'string' ? detail : detail(plan), score, muted };
+  searched: Searched = {},
+): { results: SearchResult[]; count: number } {
+  const { only } = searched;
+  const text = searchForm(typed.trim());
+  const words = text.split(' ');
+  const query = { text, words: words.length > 1 ? words : [] };
+  const answers = text ? answersTo(plan, query, searched) : only ? oldestOf(plan, only) : [];
+  const best = text ? bestOf(answers, limit) : answers.slice(0, limit);
+  const results = best.map(({ candidate, score }) => {
+    const { kind, id, title, detail, muted = false, shareId } = candidate;
+    const where = typeof detail === 'string' ? detail : detail(plan);
+    return { kind, id, title, detail: where, score, muted, ...(shareId && { shareId }) };
   });
+  return { results, count: answers.length };
 }
 
-function oldestOf(plan: PlanDocument, only: (task: Task) => boolean, limit: number): Answer[] {
+function oldestOf(plan: PlanDocument, only: (task: Task) => boolean): Answer[] {
   const secluded = secludedListIds(plan);
   return plan.tasks
     .filter((task) => !secluded.has(task.listId) && only(task) && taskInSpace(plan, task))
     .sort((one, other) => compareKeys(one.createdAt, other.createdAt))
-    .slice(0, limit)
-    .map((task) => ({ candidate: taskCandidate(task), score: 1 }));
+    .map((task) => ({ candidate: taskResult(task), score: 1 }));
 }
 
 const pageOfKind: Readonly<Partial<Record<SearchResultKind, string>>> = {

@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { setShareEngine } from '#cloud/sharing/current-share-engine.ts';
 import { setChildren } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeGoal, makeList, makeProject, makeTask } from '#kit/plans.ts';
@@ -85,6 +86,55 @@ test('Enter also opens a first result that only has the typed letters scattered 
   expect(hint()).toBe('Enter to open the first↑↓ to chooseEsc to cancel');
   await userEvent.keyboard('{Enter}');
   expect(went).toEqual(['tasks']);
+});
+
+test('if there are more results than rows, the number of the others is below them', async () => {
+  const tasks = Array.from({ length: 30 }, (_, index) => makeTask(`Invoice ${index} plumber`));
+  open(makeStore({ tasks }));
+  await userEvent.keyboard('plumber');
+  expect(titles()).toHaveLength(12);
+  expect(hint()).toMatch(/^and 18 more/);
+  await expect.poll(() => document.querySelector('.spoken')?.textContent).toMatch(/^30 found/);
+});
+
+test('what others share is found like one’s own, and opens on its shared page', async () => {
+  const openSharedTask = vi.fn();
+  registerOpeners({ openSharedTask });
+  const record = (share: string, id: string, kind: string, data: object) => ({
+    ...{ share_id: share, record_id: id, kind, data: { body: '', ...data } },
+  });
+  const records = [
+    record('sh-list', 't-1', 'task', { title: 'Descale the kettle', note: '', status: 'open' }),
+    record('sh-view', 't-1', 'task', { title: 'Descale the kettle', note: '', status: 'open' }),
+    record('sh-book', 'n-1', 'note', { title: 'Packing', body: 'Snorkel and towels' }),
+    record('sh-gone', 't-2', 'task', { title: 'Old kettle', note: '', status: 'open' }),
+  ];
+  const share = (id: string, board_kind: string, name: string, meta = {}) => ({
+    ...{ id, board_kind, name, meta, owner_id: 'ann' },
+  });
+  setShareEngine({
+    incoming: () => [
+      share('sh-list', 'list', 'Kitchen'),
+      share('sh-view', 'view', 'Evening'),
+      share('sh-book', 'notebook', 'Holidays'),
+      share('sh-gone', 'list', 'Kitchen of old', { gone: true }),
+    ],
+    recordsOf: (id: string) => records.filter(({ share_id }) => share_id === id),
+  } as never);
+  onTestFinished(() => setShareEngine(undefined));
+  const { went } = open(makeStore(), ['shared', 'tasks']);
+  for (const [typed, title] of [
+    ['kitchen', 'Kitchen'],
+    ['holidays', 'Holidays'],
+    ['snorkel', 'Packing'],
+    ['kettle', 'Descale the kettle'],
+  ]) {
+    await userEvent.fill(field() as HTMLElement, typed ?? '');
+    expect(titles()).toEqual([title]);
+  }
+  await userEvent.keyboard('{Enter}');
+  expect(went).toEqual(['shared sh-list']);
+  await expect.poll(() => openSharedTask.mock.calls).toEqual([['sh-list', 't-1']]);
 });
 
 test('a project opens its goal', async () => {

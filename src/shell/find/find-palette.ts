@@ -30,6 +30,7 @@ import {
   paletteStartItems,
   plannerShortcuts,
 } from './palette-items.ts';
+import { sharedCandidates } from './shared-results.ts';
 
 const mostResults = 12;
 const mostSuggestions = 6;
@@ -76,6 +77,8 @@ class FindPalette {
   readonly #hint = makeDiv('capture-hint');
 
   #items: readonly SearchResult[] = [];
+  /** How many results there are, also beyond those that are shown. */
+  #count = 0;
   #rows: readonly HTMLElement[] = [];
   #highlighted = -1;
   /** Searches again for the typed text. Changes to the plan do this automatically. */
@@ -163,22 +166,24 @@ class FindPalette {
   #found(): string | undefined {
     const [first] = this.#items;
     if (!this.overlay.isConnected || !this.#input.value.trim()) return undefined;
-    return first
-      ? `${this.#items.length} found: ${paletteKindLabels[first.kind]} ${first.title}`
-      : 'Nothing found';
+    return first ? `${this.#count} found: ${paletteKindLabels[first.kind]} ${first.title}` : 'Nothing found';
   }
 
   #find(filters: SearchFilters, text: string): readonly SearchResult[] {
     const isFiltered = filters.filtered || filters.unknown.length > 0;
+    this.#count = 0;
     if (!text && !isFiltered) return paletteStartItems(this.#shell);
     const { data } = this.#shell.store;
     const day = todayKey();
     const only = (task: Task) => matchSearchFilters(data, task, filters, day);
-    const found = findAnything(data, text, mostResults, isFiltered ? { only } : {});
-    const inPlan = found.filter((result) => canShowResult(this.#shell, result));
-    return [...inPlan, ...(isFiltered ? [] : plannerShortcuts(this.#shell, text))]
-      .sort((one, other) => other.score - one.score)
-      .slice(0, mostResults);
+    const { results, count } = findAnything(data, text, mostResults, {
+      ...(isFiltered && { only }),
+      also: sharedCandidates(this.#shell.store),
+      canShow: (result) => canShowResult(this.#shell, result),
+    });
+    const shortcuts = isFiltered ? [] : plannerShortcuts(this.#shell, text);
+    this.#count = count + shortcuts.length;
+    return [...results, ...shortcuts].sort((one, other) => other.score - one.score).slice(0, mostResults);
   }
 
   #highlight(index: number): void {
@@ -272,7 +277,7 @@ class FindPalette {
     setChildren(this.#suggestions, chips);
   }
 
-  /** Shows which keys can be used, or why nothing was found. */
+  /** Shows which keys can be used, and how many results there are besides, or why nothing was found. */
   #drawHint(reason?: string | false): void {
     const cancel = makeSpan('', keyCap('Esc'), ' to cancel');
     if (!this.#items.length) {
@@ -281,8 +286,10 @@ class FindPalette {
     }
     // Without any text or selection, Enter only closes the palette.
     const opens = this.#highlighted >= 0 ? ' to open' : this.#input.value.trim() && ' to open the first';
+    const more = this.#count - this.#items.length;
     setChildren(
       this.#hint,
+      more > 0 && makeSpan('capture-none', `and ${more} more`),
       opens && makeSpan('', keyCap('Enter'), opens),
       makeSpan('', keyCap('↑↓'), ' to choose'),
       cancel,

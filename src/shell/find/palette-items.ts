@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { matchScore } from '#foundation/text-match.ts';
+import { notebookRoute } from '#plan/notes/notebook-route.ts';
 import { dashboardsFor, ownViewKey } from '#plan/pages/layout-keys.ts';
 import { pageLabel } from '#plan/pages/page-labels.ts';
 import { type SearchResult, type SearchResultKind, searchResultRoute } from '#plan/search/search.ts';
@@ -22,6 +23,7 @@ export const paletteKindLabels: Readonly<Record<SearchResultKind, string>> = {
   pillar: 'Pillar',
   habit: 'Habit',
   list: 'List',
+  notepad: 'Notebook',
   view: 'Page',
   dashboard: 'View',
   page: 'Page',
@@ -96,7 +98,11 @@ export function paletteStartItems(shell: Pick<PaletteShell, 'store' | 'allowed'>
 const inWindows: ReadonlySet<SearchResultKind> = new Set(['task', 'habit', 'note']);
 
 /** Whether there is a screen that can show a result. */
-export function canShowResult(shell: Pick<PaletteShell, 'allowed'>, result: SearchResult): boolean {
+export function canShowResult(
+  shell: Pick<PaletteShell, 'allowed'>,
+  result: Pick<SearchResult, 'kind' | 'id' | 'shareId'>,
+): boolean {
+  if (result.shareId) return shell.allowed('shared');
   return inWindows.has(result.kind) || shell.allowed(parseRoute(searchResultRoute(result)).page);
 }
 
@@ -111,12 +117,20 @@ function notebookPageRoute({ store }: PaletteShell, noteId: string): string {
 /** Opens a result. */
 export function openResult(shell: PaletteShell, result: SearchResult): void {
   const { store, go, goRaw } = shell;
-  const { kind, id } = result;
+  const { kind, id, shareId } = result;
+  if (shareId) {
+    go('shared', shareId);
+    // The window opens above the page, once that is drawn.
+    if (kind === 'task') setTimeout(() => openScreen('openSharedTask', shareId, id));
+    return;
+  }
+  const notebook = kind === 'notepad' && recordById(store.data.notepads, id);
   const tab = id.startsWith(planShortcutPrefix) ? id.slice(planShortcutPrefix.length) : '';
   // A project has no page of its own. It is a part of its goal.
   const goalId = kind === 'project' && recordById(store.data.projects, id)?.goalId;
   const route = searchResultRoute(goalId ? { kind: 'goal', id: goalId } : result);
   if (isPlannerTab(tab)) go('planner', tab);
+  else if (notebook) go(...notebookRoute(notebook));
   else if (kind === 'page') goRaw(notebookPageRoute(shell, id));
   // No help page has this id, so all of them are offered.
   else if (kind === 'help') go('start', 'customize');
