@@ -88,8 +88,7 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
         !isTaskOfEvent(task, event) &&
         (typed ? searchForm(task.title).includes(searchForm(typed)) : isOfDay(task)),
     )
-    .sort((a, b) => isOfDay(b) - isOfDay(a) || (a.createdAt < b.createdAt ? 1 : -1))
-    .slice(0, mostFound);
+    .sort((a, b) => isOfDay(b) - isOfDay(a) || (a.createdAt < b.createdAt ? 1 : -1));
 }
 
 /** A field for finding a task to link, or for creating one from the typed text. */
@@ -106,14 +105,17 @@ function taskSearch(view: EventView): HTMLElement {
     );
   const search = () => {
     typed.text = field.value;
+    const tasks = findTasks(view, field.value.trim());
+    const more = tasks.length - mostFound;
     setChildren(
       found,
-      findTasks(view, field.value.trim()).map((task) => {
+      tasks.slice(0, mostFound).map((task) => {
         const list = makeSpan('ep-soft', listLabelById(store.data, task.listId));
         const button = makeButton('ep-option', () => link(task), makeSpan('', task.title), list);
         button.title = 'Link this task';
         return button;
       }),
+      more > 0 && makeDiv('ep-soft', `and ${more} more`),
     );
   };
   search();
