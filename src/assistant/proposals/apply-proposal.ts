@@ -13,6 +13,7 @@ import type {
 } from '#plan/assistant/proposals.ts';
 import { siblingOf } from '#plan/assistant/sibling-proposals.ts';
 import { defaultLaneNames } from '#plan/boards/lanes.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
 import type { HabitRecurrence } from '#plan/document/habit-types.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -57,28 +58,26 @@ function filedFields({ goalId, pillarId, pillarIds, tags }: TaskProposal | Habit
 }
 
 /**
- * Moves a new task into the first column of a list. The goal and pillar of the list take precedence over those of the
+ * Puts a new task into the first column of its list. The goal and pillars of the list take precedence over those of the
  * proposal.
  */
-function putOnList(store: PlanStore, taskId: string, item: TaskProposal): void {
-  const { listId, goalId, pillarId, pillarIds = [pillarId] } = item;
-  const list = recordById(store.data.lists, listId);
-  if (!list) return;
-  store.moveTaskToList(taskId, list.id);
-  if (!list.goalId) {
-    const isUnderPillar = pillarIdsOf(list).length > 0;
-    store.updateTask(taskId, { ...(goalId && { goalId }), ...(!isUnderPillar && pillarFields(pillarIds)) });
+function putOnList(store: PlanStore, taskId: string, list: PlanList): void {
+  const { goalId, lanes } = list;
+  const pillarIds = goalId ? [] : pillarIdsOf(list);
+  if (goalId || pillarIds.length > 0) {
+    store.updateTask(taskId, { ...(goalId && { goalId }), ...pillarFields(pillarIds) });
   }
-  const lane = list.lanes?.find(({ done }) => !done);
+  const lane = lanes?.find(({ done }) => !done);
   if (lane) store.setTaskLane(taskId, lane.id);
 }
 
 function addTask(store: PlanStore, item: TaskProposal): void {
   const { title, estimateMin, scheduledFor, time, notify, starred, repeat, eventId } = item;
+  const list = recordById(store.data.lists, item.listId);
   const { id } = store.addTask(title, {
     ...filedFields(item),
     // With its list from the start, the task keeps its own length there.
-    listId: recordById(store.data.lists, item.listId)?.id,
+    listId: list?.id,
     estimateMin,
     scheduledFor: scheduledFor ?? null,
     scheduledStart: time ?? null,
@@ -87,7 +86,7 @@ function addTask(store: PlanStore, item: TaskProposal): void {
   });
   if (repeat) store.setTaskRepeat(id, repeat);
   if (eventId) store.linkTaskToEvent(id, eventId);
-  putOnList(store, id, item);
+  if (list) putOnList(store, id, list);
 }
 
 function recurrenceOf({ days, timesPerWeek = 7 }: HabitProposal): HabitRecurrence {

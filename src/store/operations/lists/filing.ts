@@ -24,6 +24,8 @@ export const filingOperations = {
     const list = recordById(this.data.lists, listId);
     if (!task || !list) return;
     const isFresh = this.fresh.has(taskId);
+    // A task that is already there keeps its goal and pillars.
+    if (task.listId === listId && !isFresh) return;
     const pillarIds = list.goalId ? [] : pillarIdsOf(list);
     const keepsPillars = pillarIds.join() === pillarIdsOf(task).join();
     this.updateTask(taskId, {

@@ -82,6 +82,25 @@ describe('what cannot be deleted stays, with everything on it', () => {
   });
 });
 
+test('tasks of a deleted list keep their goal, and their pillars on a list without one', () => {
+  const store = storeWithLists();
+  store.data.tasks.push(
+    makeTask('Dig', { listId: 'l-garden', goalId: 'g-run', status: 'done' }),
+    makeTask('Call Ben', { listId: 'l-garden', pillarId: 'p-job', pillarIds: ['p-job'] }),
+  );
+  const filed = () =>
+    store.data.tasks
+      .slice(-2)
+      .map(({ listId, goalId, pillarIds }) => [listId, goalId ?? null, ...(pillarIds ?? [])].join());
+  expect(store.deleteList('l-garden', 'l-inbox')).toBeUndefined();
+  expect(filed()).toEqual(['l-inbox,g-run,p-home', 'l-inbox,,p-job']);
+  store.undo();
+  // “Moving” them to the list on which they are changes nothing, either.
+  const before = filed();
+  for (const { id } of store.data.tasks.slice(-2)) store.moveTaskToList(id, 'l-garden');
+  expect(filed()).toEqual(before);
+});
+
 test('another list becomes the Inbox before the Inbox is deleted', () => {
   const store = storeWithLists();
   expect(store.deleteList('l-inbox', 'l-garden', 'l-sleeping')).toBeUndefined();

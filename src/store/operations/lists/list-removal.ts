@@ -1,6 +1,8 @@
 import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
+import { pillarsOfTask } from '#plan/goals/pillars.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const listGone = 'That list no longer exists.';
@@ -16,6 +18,25 @@ function removeList(store: PlanStore, list: PlanList): void {
   for (const habit of plan.habits) if (habit.listId === list.id) store.edit(habit).listId = null;
   plan.lists = store.data.lists.filter(({ id }) => id !== list.id);
   store.pruneShortcuts();
+}
+
+/**
+ * Moves everything on a list to another one. Nobody has asked for more than that, so tasks keep their goal. Where the
+ * other list has no pillar, they also keep theirs, or that of the list that they leave.
+ */
+function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
+  const ownPillars = pillarIdsOf(target);
+  for (const task of store.data.tasks) {
+    if (task.listId !== list.id) continue;
+    const { goalId } = task;
+    const pillarIds = pillarsOfTask(store.data, task);
+    store.moveTaskToList(task.id, target.id);
+    if (target.goalId) continue;
+    store.updateTask(task.id, { goalId, ...(ownPillars.length === 0 && pillarFields(pillarIds)) });
+  }
+  for (const habit of store.data.habits) {
+    if (habit.listId === list.id) store.moveHabitToBoard(habit.id, 'list', target.id);
+  }
 }
 
 /** Makes another list the Inbox. It also takes over quick capture, unless a third list has that role. */
@@ -65,10 +86,7 @@ export const listRemovalOperations = {
       return undefined;
     }
     this.batch('Moved its tasks and habits and deleted the list', () => {
-      for (const task of this.data.tasks) if (task.listId === id) this.moveTaskToList(task.id, target.id);
-      for (const habit of this.data.habits) {
-        if (habit.listId === id) this.moveHabitToBoard(habit.id, 'list', target.id);
-      }
+      emptyInto(this, list, target);
       removeList(this, list);
     });
     return undefined;
