@@ -173,13 +173,13 @@ function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boo
 
 /**
  * Whether a time is one of the morning after the day of the line: "saturday night at 1am"; "tonight at 2am", unless that
- * is still to come today; and after noon also "at 5am".
+ * is still to come today; a time of the past night, "at 3am"; and after noon also "at 5am".
  */
 function isNextMorning({ start, day, today, isNight, nowMin }: PhraseReading): boolean {
   if (!start || start >= noon) return false;
   if (day && day !== today) return isNight && start < nightEnd;
   if (nowMin === null || minutesOf(start) >= nowMin) return false;
-  return isNight || (!day && nowMin >= minutesOf(noon));
+  return isNight || (!day && (start < nightEnd || nowMin >= minutesOf(noon)));
 }
 
 /** The repeat of a line. "Every 2 weeks on tuesday" is two phrases, but stays on Tuesdays as "every tuesday" does. */
