@@ -85,6 +85,16 @@ test('on touch screens, a toast offers to undo a bulk action', async () => {
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 
+test('deleting a single repeating task asks whether its series goes, too', async () => {
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const store = pick(makeTask('Heart pill', { scheduledFor: '2026-03-02', repeat }));
+  await userEvent.click(button('Delete') ?? document.body);
+  expect(store.data.tasks).toHaveLength(1);
+  await userEvent.click(page.getByRole('button', { name: 'This task' }));
+  const open = () => store.data.tasks.filter(({ status }) => status === 'open');
+  await expect.poll(() => open().map(({ scheduledFor }) => scheduledFor)).toEqual(['2026-03-03']);
+});
+
 test('the bar says beforehand what an action will change, and disables those that change nothing', () => {
   pick(
     makeTask('Call', { ...timed, status: 'done', shortlisted: true }),

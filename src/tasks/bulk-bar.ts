@@ -32,6 +32,7 @@ import { registerLayer } from '#shell/layers.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
 import { onEscape, onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { deleteTaskFlow } from './delete-task.ts';
 import { openListPicker } from './pickers/list-picker.ts';
 import {
   clearTaskSelection,
@@ -78,6 +79,21 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
     }
   });
   if (action === 'release') forgetSelection();
+}
+
+/** Applies an action of the bar, and then says so. Deleting a single repeating task asks whether its series goes, too. */
+function runAction(store: PlanStore, ids: readonly string[], action: BulkActionId, say: () => void): void {
+  const [id = '', ...others] = ids;
+  if (action === 'release' && others.length === 0 && recordById(store.data.tasks, id)?.repeat) {
+    deleteTaskFlow(store, id, (isDeleted) => {
+      if (!isDeleted) return;
+      forgetSelection();
+      say();
+    });
+    return;
+  }
+  applyBulkAction(store, ids, action);
+  say();
 }
 
 const orderMoves = [
@@ -139,9 +155,10 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
         disabled: isDead,
         title: isDead ? `Nothing to do — ${note ?? 'they are already like that'}` : hint,
         onClick: () => {
-          applyBulkAction(store, ids, id);
-          if (isTouched) undoToast(store, step(ids.length));
-          else sayAloud(() => step(ids.length));
+          runAction(store, ids, id, () => {
+            if (isTouched) undoToast(store, step(ids.length));
+            else sayAloud(() => step(ids.length));
+          });
         },
       },
       makeSpan('bulk-act-label', label),

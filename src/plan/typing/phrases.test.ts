@@ -158,7 +158,7 @@ test('a month and a number mean the next such day, unless a year is given', () =
   expect(monthDayDate(12, 5, today, 2024)).toBe('2024-12-05');
   expect(monthDayDate(2, 30, today)).toBeNull();
   expect(monthDayDate(13, 1, today)).toBeNull();
-  expect(monthDayDate(2, 29, '2028-03-01')).toBeNull();
+  expect(monthDayDate(2, 29, '2028-03-01')).toBe('2032-02-29');
   expect(monthDayDate(1, 1, today, 0)).toBeNull();
 });
 

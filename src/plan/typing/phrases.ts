@@ -243,7 +243,7 @@ export function nthWeekdayOfMonth(today: DayKey, weekday: Weekday, nth: number):
   return date >= today ? date : weekdayInMonth(addMonths(monthStart(today), 1), weekday, nth);
 }
 
-/** A day by its month and number: in the year given, else the next one from today on. */
+/** A day by its month and number: in the year given, else the next one from today on. Feb 29 isn’t in every year. */
 export function monthDayDate(
   month: number,
   day: number,
@@ -257,8 +257,11 @@ export function monthDayDate(
   if (month < 1 || month > 12 || day < 1 || day > 31) return null;
   if (year !== undefined) return inYear(year);
   const thisYear = Number(today.slice(0, 4));
-  const date = inYear(thisYear);
-  return date && date < today ? inYear(thisYear + 1) : date;
+  for (let wanted = thisYear; wanted <= thisYear + 8; wanted++) {
+    const date = inYear(wanted);
+    if (date && date >= today) return date;
+  }
+  return null;
 }
 
 /** An amount of hours or minutes in whole minutes. A unit that starts with "h" means hours. */
