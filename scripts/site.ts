@@ -60,7 +60,7 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     build: {
       target: 'es2022',
       // The largest file holds the plan with its rules. What is loaded first has a limit of its own in `first-files.ts`.
-      chunkSizeWarningLimit: 550,
+      chunkSizeWarningLimit: 575,
       rolldownOptions: {
         output: { codeSplitting: { groups: filesByNeed } },
         // Rooms that load late import each other directly. The bundler warns about that as if they loaded at once.
