@@ -108,13 +108,20 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   );
   const isListNow = (path: string) =>
     [path, own.get(path), other.get(path)].some((text) => becameLists.some((id) => text?.includes(id)));
+  // A repeating task that one side has ticked stays on the day for which it did.
+  const isOnDayOfTick = (path: string) => {
+    const [, record] =
+      /^(\.tasks\/[^./]+)\.(?:scheduledFor|scheduledStart|dayStart|movedDay)/.exec(path) ?? [];
+    const [before, here, there] = [old, own, other].map((words) => words.get(`${record}.status`));
+    return found.has(`${record}.seriesId`) && here !== there && [here, there].includes(before);
+  };
   // What reminds of a task also follows from its day, which the other side may have changed.
   const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
     // The order of records depends on which of them are there.
     if (path.endsWith('#') || isReminder(path) || isOfSeries(path) || isTiedAgain(path)) return [];
-    if (isOfGoneSeries(path) || hasMoreInTrash(path) || isListNow(path)) return [];
+    if (isOfGoneSeries(path) || hasMoreInTrash(path) || isListNow(path) || isOnDayOfTick(path)) return [];
     // Both sides have written there, and the merge contains both texts.
     const isText = /\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
     if (isText && here !== before && there !== before) return [];

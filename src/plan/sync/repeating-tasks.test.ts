@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
+import { todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -44,6 +45,8 @@ const deeds = {
 const allDeeds = {
   ...deeds,
   'delete the series': (store: PlanStore, { id }: Task) => store.deleteTask(id),
+  'answer its last reminder': (store: PlanStore, { id }: Task) =>
+    store.toggleTaskDone(id, { upTo: todayKey() }),
 } as const;
 
 type Deed = keyof typeof allDeeds | 'sync';
@@ -106,6 +109,31 @@ test.each<[string, Step[], string[]]>([
       ['desk', 'move to the 9th'],
     ],
     ['done 2026-03-02', 'open 2026-03-09 due 2026-03-03'],
+  ],
+  [
+    'was ticked on one device after the other had moved it',
+    [
+      ['phone', 'move to the 9th'],
+      ['desk', 'tick'],
+    ],
+    ['done 2026-03-02', 'open 2026-03-03'],
+  ],
+  [
+    'was moved on one device after the other had ticked it',
+    [
+      ['desk', 'tick'],
+      ['phone', 'move to the 9th'],
+    ],
+    ['done 2026-03-02', 'open 2026-03-03'],
+  ],
+  [
+    'was ticked for a later day where it was not known that this one was done, too',
+    [
+      ['desk', 'tick'],
+      ['desk', 'tick', 1],
+      ['phone', 'answer its last reminder'],
+    ],
+    ['done 2026-03-02', 'done 2026-03-03', 'open 2026-03-04'],
   ],
 ])('a series goes on on the right day when it %s', (_, steps, expected) => {
   setClock('2026-03-02T10:00:00.000Z');

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { rederiveReminder } from '#plan/tasks/task-reminders.ts';
-import { nextOccurrenceId, occurrenceOn } from '#plan/tasks/task-series.ts';
+import { nextOccurrenceId, occurrenceOn, seriesOf } from '#plan/tasks/task-series.ts';
 
 /**
  * Prepares two sides for their merge that have both gone on with a repeating task. Each may have made the same occurrence
@@ -17,8 +17,15 @@ export function withSameDays(
 ): readonly [PlanDocument, PlanDocument] {
   const moved = new Map<Task, Task>();
   for (const own of mine.tasks) {
-    const other = own.spawnedFrom && recordById(theirs.tasks, own.id);
+    const other = own.seriesId && recordById(theirs.tasks, own.id);
     if (!other || other.scheduledFor === own.scheduledFor) continue;
+    const isKnownDone = recordById(base.tasks, own.id)?.status === 'done';
+    const again = isKnownDone ? undefined : (doneAgain(mine, own, other) ?? doneAgain(theirs, other, own));
+    if (again) {
+      moved.set(...again);
+      continue;
+    }
+    if (!own.spawnedFrom) continue;
     const isOwnDay = orderOf(own) > orderOf(other);
     const [kept, left] = isOwnDay ? [own, other] : [other, own];
     const reached = left.scheduledFor;
@@ -38,6 +45,17 @@ export function withSameDays(
     tasks: plan.tasks.map((task) => moved.get(task) ?? task),
   });
   return [settled(mine), settled(theirs)];
+}
+
+/**
+ * The other copy of a task, and what it is on the day for which the plan has it done, if the other one is done for a later
+ * day that is done in the plan as well, by a later task of the series.
+ */
+function doneAgain(plan: PlanDocument, task: Task, other: Task): [other: Task, onSameDay: Task] | undefined {
+  const [day, later] = [task.scheduledFor, other.scheduledFor];
+  if (task.status !== 'done' || other.status !== 'done' || !day || !later || later < day) return undefined;
+  const isDone = seriesOf(plan, task).some((one) => one.status === 'done' && one.scheduledFor === later);
+  return isDone ? [other, onDay(other, day)] : undefined;
 }
 
 const hasChosenDay = ({ fieldAt }: Task): boolean => fieldAt?.scheduledFor !== undefined;
