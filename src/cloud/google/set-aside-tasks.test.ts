@@ -4,6 +4,7 @@ import { GoogleList } from '#kit/google-tasks.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError } from '#plan/calendar/google-access.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
 
@@ -77,4 +78,28 @@ test('what was set aside before its list was linked, or done in Google, stays th
   store.releaseTask('t-done', 'No longer needed');
   await sync();
   expect(google.live.map(({ title }) => title).sort()).toEqual(['Done', 'Old']);
+});
+
+test('a deleted task that is brought back stays, also when another device has deleted it in Google', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const lists = [makeList('Home', { gtaskListId: 'G' })];
+  const store = makeStore({ lists, tasks: [makeTask('Invoice', { listId: 'l-home' })] });
+  const sync = async (device: PlanStore) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(device, access, google).syncTasks(false);
+  };
+  await sync(store);
+  store.deleteTask('t-invoice');
+  const base = structuredClone(store.data);
+  const phone = makeStore(structuredClone(base));
+  await sync(phone);
+  expect(google.live).toEqual([]);
+
+  store.undo();
+  store.takeOver(mergeFromBase(base, store.data, phone.data));
+  await sync(store);
+  await sync(store);
+  expect(store.data.tasks).toMatchObject([{ title: 'Invoice', status: 'open' }]);
+  expect(google.live).toMatchObject([{ title: 'Invoice', status: 'needsAction' }]);
 });

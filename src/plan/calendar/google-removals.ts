@@ -30,6 +30,11 @@ export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskG
   return gtaskBase ? { ...entry, kept: true, made: gtaskBase } : undefined;
 }
 
+/** The ids of the Google tasks that were deleted from here. A copy may also have been deleted there. */
+export function sentRemovals({ gtaskGone = [] }: PlanDocument): Set<string> {
+  return new Set(gtaskGone.flatMap(({ id, sent, why }) => (sent && why !== 'copy' ? id : [])));
+}
+
 /** Unlinks a task from the Google task that mirrors it. */
 export function forgetGoogleTask(task: Task): void {
   for (const field of googleTaskFields) delete task[field];

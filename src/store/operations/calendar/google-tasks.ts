@@ -1,7 +1,12 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { forgetGoogleTask, goneInGoogle, leaveGoogleTask } from '#plan/calendar/google-removals.ts';
+import {
+  forgetGoogleTask,
+  goneInGoogle,
+  leaveGoogleTask,
+  sentRemovals,
+} from '#plan/calendar/google-removals.ts';
 import { relinkedBase, tasksMadeFor, tasksOfGoogleTask } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleBoard,
@@ -143,13 +148,18 @@ export const googleTaskOperations = {
   /**
    * Unlinks tasks that have moved away from the board of their Google list, so that the next sync creates new Google
    * tasks for them, and tasks that were set aside while they were open there. The old Google tasks are queued for removal.
-   * Returns how many tasks it unlinked.
+   * A task that is back after its removal was sent to Google also gets a new one. Returns how many tasks it unlinked.
    */
   unlinkMovedGtasks(this: PlanStore): number {
     const linkedLists = new Map(this.data.lists.map((list) => [list.gtaskListId, list.gtaskLinkedAt ?? '']));
     const unlinked: Task[] = [];
     const removed: { task: Task; why: 'moved' | 'deleted' }[] = [];
-    for (const tasks of tasksByGoogleId(this.data).values()) {
+    const sent = sentRemovals(this.data);
+    for (const [googleId, tasks] of tasksByGoogleId(this.data)) {
+      if (sent.has(googleId)) {
+        unlinked.push(...tasks);
+        continue;
+      }
       const inPlace = tasks.find((task) => task.gtaskList && task.gtaskList === this.gtaskListOf(task));
       const kept = inPlace ?? tasks[0];
       unlinked.push(...tasks.filter((task) => task !== kept));
