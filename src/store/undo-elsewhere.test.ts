@@ -95,6 +95,12 @@ describe('after a change from another device', () => {
     store.takeOver(structuredClone(elsewhere.data));
     return store;
   };
+  /** Presses Ctrl+Z, and returns what the page says. */
+  const pressUndo = (store: PlanStore) => {
+    const toast = vi.fn();
+    undoNewest({ store, toast, current: 'today', query: '', go: vi.fn() });
+    return toast.mock.calls[0]?.[0];
+  };
   const daysIn = ({ data }: PlanStore) => data.tasks.map(({ scheduledFor }) => scheduledFor);
 
   test('everything can still be undone, and what was changed there stays', () => {
@@ -113,17 +119,41 @@ describe('after a change from another device', () => {
   });
 
   test('a new task that was changed there stays, and Ctrl+Z takes back nothing older', () => {
-    const shell = (store: PlanStore) => {
-      const toast = vi.fn();
-      undoNewest({ store, toast, current: 'today', query: '', go: vi.fn() });
-      return toast.mock.calls[0]?.[0];
-    };
     const add = (store: PlanStore) => void store.addTask('Dentist', { id: 't-new' });
     const store = storeWithNews(
       (elsewhere) => elsewhere.updateTask('t-new', { note: 'Bring the card' }),
       add,
     );
-    expect([shell(store), daysIn(store)]).toEqual(['Nothing to undo.', [null, '2026-03-04', null, null]]);
+    expect([pressUndo(store), daysIn(store)]).toEqual(['Nothing to undo.', [null, '2026-03-04', null, null]]);
     expect(store.data.tasks[0]?.note).toBe('Bring the card');
+  });
+
+  test('a removed step comes back beside one that was ticked there, and without one that was removed there', () => {
+    const steps = ['boil', 'peel', 'salt', 'stir'].map((id, order) => ({ id, text: id, done: false, order }));
+    const store = storeWithNews(
+      (elsewhere) => {
+        elsewhere.toggleStep('t-ann', 'peel');
+        elsewhere.removeStep('t-ann', 'salt');
+      },
+      (here) => {
+        here.updateTask('t-ann', { steps });
+        here.removeStep('t-ann', 'boil');
+      },
+    );
+    expect(store.undo()).toBe('Removed a step');
+    const left = store.data.tasks[0]?.steps?.toSorted((one, other) => one.order - other.order);
+    expect(left?.map(({ text, done }) => [text, done])).toEqual([
+      ['boil', false],
+      ['peel', true],
+      ['stir', false],
+    ]);
+  });
+
+  test('a text that was written on there stays, and nothing is said to be undone', () => {
+    const write = (note: string) => (store: PlanStore) =>
+      void store.batch('Wrote', () => store.updateTask('t-ann', { note }));
+    const store = storeWithNews(write('call at nine. Ask for Eva'), write('call at nine'));
+    expect(pressUndo(store)).toBe('Nothing to undo.');
+    expect(store.data.tasks[0]?.note).toBe('call at nine. Ask for Eva');
   });
 });

@@ -2,6 +2,7 @@ import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { mergeWritten } from '#plan/sync/merge-texts.ts';
 import { isPlainObject, keptFields, type PlanValues, sameJson } from './change-lists.ts';
+import { keepsOrder } from './record-changes.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 type ItemChange = Extract<ChangeEntry, { k: 'item' }>;
@@ -42,24 +43,41 @@ type Versions = readonly [before: unknown, after: unknown, was: unknown, is: unk
 function wouldOverwrite(field: string, [before, after, was, is]: Versions): boolean {
   if (sameJson(was, is)) return false;
   // Two texts are merged, but what was cleared elsewhere would have its words back.
-  if (is && mergeWritten(field, after, is, before ?? '') !== undefined) return false;
+  const merged = is ? mergeWritten(field, after, is, before ?? '') : undefined;
+  if (merged !== undefined) return merged === is;
   const lists = [before ?? [], after, was ?? [], is].map(recordsById);
   const [old, next, own, others] = lists;
   if (!old || !next || !own || !others) return true;
   const ids = [...new Set([...old.keys(), ...next.keys()])];
-  const changed = ids.filter((id) => !sameJson(old.get(id), next.get(id)));
+  const changedIn = (one: RecordsById, other: RecordsById, partOf = (record?: Fields): unknown => record) =>
+    ids.filter((id) => !sameJson(partOf(one.get(id)), partOf(other.get(id))));
+  // Those after a removed one only have another number.
+  const written = changedIn(old, next, withoutOrder);
+  if (written.length > 0 && keepsOrder('id', [...own.values()], [...others.values()])) {
+    const news = new Set(changedIn(own, others, withoutOrder));
+    return written.some((id) => news.has(id));
+  }
+  const changed = changedIn(old, next);
+  const news = new Set(changedIn(own, others));
   // Without a changed one, the step has only put them into another order.
-  return changed.length === 0 || changed.some((id) => !sameJson(own.get(id), others.get(id)));
+  return changed.length === 0 || changed.some((id) => news.has(id));
 }
 
-function recordsById(value: unknown): ReadonlyMap<unknown, unknown> | undefined {
+type RecordsById = ReadonlyMap<unknown, Fields>;
+
+function recordsById(value: unknown): RecordsById | undefined {
   const isList = Array.isArray(value) && value.every((each) => isPlainObject(each) && each.id !== undefined);
   return isList ? new Map(value.map((each) => [each.id, each])) : undefined;
 }
 
+const withoutOrder = (record?: Fields): unknown => record && { ...record, order: undefined };
+
 /** Whether a value may still have something of what a step has made of it. */
-const hasStill = (after: unknown, is: unknown): boolean =>
-  sameJson(after, is) || (typeof is === 'object' && is !== null);
+const hasStill = (field: string, after: unknown, is: unknown): boolean =>
+  sameJson(after, is) ||
+  (typeof is === 'object' && is !== null) ||
+  // Others have gone on with the text.
+  (mergeWritten(field, after, is, '') !== undefined && String(is).includes(String(after)));
 
 /** What has become of a change: it can still be undone, no longer stands, or stands and can't be undone any more. */
 type Left = ChangeEntry | 'gone' | 'stuck';
@@ -81,7 +99,7 @@ function itemLeft(change: ItemChange, was: unknown, is: unknown): Left {
       wouldOverwrite(field, [before[field], after[field], was[field], is[field]]),
   );
   if (lost.length === 0) return change;
-  if (lost.some((field) => hasStill(after[field], is[field]))) return 'stuck';
+  if (lost.some((field) => hasStill(field, after[field], is[field]))) return 'stuck';
   if (lost.length === written.length) return 'gone';
   const rest = { ...before };
   for (const field of lost) {
@@ -95,7 +113,7 @@ function changeLeft(change: ChangeEntry, was: unknown, is: unknown): Left {
   if (sameJson(was, is) || mendedNotes.has(change.key)) return change;
   if (sideNotes.has(change.key)) return 'gone';
   if (change.k === 'item') return itemLeft(change, was, is);
-  if (change.k === 'field') return hasStill(change.after, is) ? 'stuck' : 'gone';
+  if (change.k === 'field') return hasStill(change.sub, change.after, is) ? 'stuck' : 'gone';
   if (change.k === 'whole') return 'stuck';
   const [own, others] = [was as string[], is as string[]];
   const inBoth = (ids: string[], other: ReadonlySet<string>) => ids.filter((id) => other.has(id));
