@@ -467,6 +467,7 @@ export class StoreCore extends SavedPlan {
    * trash: with one Ctrl+Z too many, people take back what they still need.
    */
   undoThis(step: UndoStep | undefined): string | undefined {
+    if (step) this.#steps.keepUsedNext(step);
     const added = step ? this.#steps.removalOfAdded(step) : [];
     const trashed = step?.trashId && recordById(this.data.trash, step.trashId);
     if (trashed) step.changes = withRecordsOfEntry(step.changes, trashed);

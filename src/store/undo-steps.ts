@@ -1,8 +1,15 @@
 import { recordById } from '#foundation/records.ts';
-import { applyChanges, changesStillHold, joinedChanges, valuesIn } from '#plan/changes/change-lists.ts';
-import { changesLeft } from '#plan/changes/changes-left.ts';
+import {
+  applyChanges,
+  changesStillHold,
+  isPlainObject,
+  joinedChanges,
+  valuesIn,
+} from '#plan/changes/change-lists.ts';
+import { changesLeft, writtenFields } from '#plan/changes/changes-left.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { diffPictures, type PlanPicture } from './plan-picture.ts';
 
 /** One operation that the person can take back. */
@@ -12,6 +19,8 @@ export interface UndoStep {
   at: number;
   /** The changes that undo the step; empty until the operation has ended. */
   changes: readonly ChangeEntry[];
+  /** The next occurrences of tasks that it has made, as they were then. */
+  nextTasks?: readonly Task[];
   /** Whether something was deleted on purpose. */
   isDeletion?: boolean;
   /** The id of the trash entry that came from it. */
@@ -31,6 +40,18 @@ interface OpenStep {
 }
 
 const undoLimit = 12;
+
+/** The next occurrences that came with a change of the tasks before them, as they are in a picture. */
+function nextTasksIn(picture: PlanPicture, changes: readonly ChangeEntry[]): Task[] {
+  const ofTasks = changes.filter((change) => change.k === 'item').filter(({ key }) => key === 'tasks');
+  const added = new Set(ofTasks.flatMap(({ id, before }) => (before === undefined ? id : [])));
+  const tasks = picture.get('tasks');
+  if (added.size === 0 || added.size === ofTasks.length || !tasks?.by) return [];
+  const changed = new Set(ofTasks.flatMap(({ id, after }) => (after === undefined ? [] : id)));
+  return (tasks.records as readonly Task[]).filter(
+    ({ id, spawnedFrom }) => spawnedFrom && added.has(id) && changed.has(spawnedFrom),
+  );
+}
 
 const records: readonly string[] = ['updatedAt', 'fieldAt', 'history'];
 
@@ -104,6 +125,7 @@ export class UndoSteps {
       this.#steps = this.#steps.filter((other) => other !== step);
       return;
     }
+    step.nextTasks = nextTasksIn(this.#committed(), step.changes);
     for (const old of this.#steps.splice(0, this.#steps.length - undoLimit)) this.#forget(old);
     open.settled(step);
   }
@@ -142,6 +164,21 @@ export class UndoSteps {
     applyChanges(this.#plan, step.changes);
     step.isTakenBack = true;
     return true;
+  }
+
+  /**
+   * Leaves out of a step the next occurrences of tasks in which somebody has written since. They stay, as when their task
+   * is marked not done.
+   */
+  keepUsedNext(step: UndoStep): void {
+    const used = (step.nextTasks ?? []).filter((made) => {
+      const next = recordById(this.#plan.tasks, made.id);
+      return next && writtenFields({ ...made }, { ...next }).some((field) => field !== 'order');
+    });
+    if (used.length === 0) return;
+    step.changes = step.changes.filter(
+      (change) => change.k !== 'item' || change.key !== 'tasks' || !recordById(used, change.id),
+    );
   }
 
   /**

@@ -31,7 +31,7 @@ const mainFields: Fields = {
 const mainOf = (field: string): unknown => (Object.hasOwn(mainFields, field) ? mainFields[field] : field);
 
 /** The fields that somebody has written between two states of a record. */
-const writtenFields = (one: Fields, other: Fields): string[] =>
+export const writtenFields = (one: Fields, other: Fields): string[] =>
   [...new Set([...Object.keys(one), ...Object.keys(other)])].filter(
     (field) => !unwritten.has(field) && !sameJson(one[field], other[field]),
   );

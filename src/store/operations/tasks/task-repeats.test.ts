@@ -436,6 +436,32 @@ test('a skipped task that is brought back takes its place in the series again', 
   expect(store.data.tasks.map(({ status }) => status)).toEqual(['open', 'open']);
 });
 
+test.each<[string, (store: PlanStore) => void]>([
+  ['marked done', (store) => store.toggleTaskDone('t-water')],
+  ['skipped', (store) => store.skipOccurrence('t-water')],
+])(
+  'when a task is no longer %s after Ctrl+Z, the next one stays if somebody else has written in it',
+  async (_, end) => {
+    const store = storeWith({ repeat: daily, scheduledFor: '2026-03-04' });
+    end(store);
+    const { id } = onlyOpen(store);
+    // What the person has written there was taken back before.
+    store.batch('Renamed', () => store.updateTask(id, { title: 'Flowers' }));
+    store.undo();
+    store.undo();
+    expect(onlyOpen(store).id).toBe('t-water');
+
+    end(store);
+    await Promise.resolve();
+    const guest = { uid: 'u-fin', name: 'Fin', email: 'fin@example.org' };
+    store.asActor(guest, () => store.applying(() => store.updateTask(id, { note: 'The red can' })));
+    store.undo();
+    expect(openTasks(store)).toMatchObject([{ id: 't-water' }, { id, note: 'The red can' }]);
+    end(store);
+    expect(onlyOpen(store)).toMatchObject({ id, note: 'The red can' });
+  },
+);
+
 test('ending a series keeps its tasks, and the done ones keep their rule', () => {
   const store = storeWith({ repeat: weekly, scheduledFor: '2026-03-02' });
   store.toggleTaskDone('t-water');
