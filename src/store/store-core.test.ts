@@ -273,6 +273,18 @@ describe('the trash', () => {
     expect(store.data.tasks).toMatchObject([{ title: 'Task', listId: 'l-inbox' }]);
   });
 
+  test('takes what Ctrl+Z removes again, also when it was the first thing in the columns of its list', () => {
+    const store = storeWith({ lists: [makeList('Home')] });
+    const task = store.batch('Added a task', () => {
+      store.ensureLane('list', 'l-home', 'lane-first-l-home', 'main');
+      return store.addTask('Pay the rent', { listId: 'l-home', laneId: 'lane-first-l-home' });
+    });
+    store.updateTask(task.id, { note: 'By Friday' });
+    expect([store.undo(), titles(store)]).toEqual(['Added a task', []]);
+    store.restoreFromTrash(store.trash[0]?.id ?? '');
+    expect(store.data.tasks).toMatchObject([{ title: 'Pay the rent', note: 'By Friday', listId: 'l-home' }]);
+  });
+
   test('gets no deletion that was discarded or undone, and forgets after 30 days', () => {
     setClock('2026-03-04T10:00:00.000Z');
     const store = storeWith({ tasks: ['A', 'B', 'C'].map((title) => makeTask(title)) });

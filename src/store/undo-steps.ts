@@ -53,6 +53,12 @@ function nextTasksIn(picture: PlanPicture, changes: readonly ChangeEntry[]): Tas
   );
 }
 
+/** Whether a change has only given a board columns, so that something could be put into one. */
+const gaveColumns = ({ before, after }: Extract<ChangeEntry, { k: 'item' }>): boolean =>
+  isPlainObject(before) &&
+  isPlainObject(after) &&
+  writtenFields(before, after).every((field) => field === 'lanes');
+
 const records: readonly string[] = ['updatedAt', 'fieldAt', 'history'];
 
 /** Leaves out what only records a change, and fields that are explicitly empty. */
@@ -183,10 +189,11 @@ export class UndoSteps {
 
   /**
    * The changes that remove the records that a step has added, as they are now. There are none if it has also changed
-   * others: what it added then came by itself, such as the next one of a repeating task.
+   * others: what it added then came by itself, such as the next one of a repeating task. A board that only got its
+   * columns doesn't count.
    */
   removalOfAdded({ changes }: UndoStep): ChangeEntry[] {
-    const items = changes.filter((change) => change.k === 'item');
+    const items = changes.filter((change) => change.k === 'item').filter((change) => !gaveColumns(change));
     if (items.some(({ index }) => index >= 0)) return [];
     return items.flatMap((change) => {
       const records = this.#plan[change.key as keyof PlanDocument] as { id: string }[] | undefined;
