@@ -56,6 +56,8 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
 export abstract class ShareOperations extends RecordOperations {
   /** Called with a share whose columns or look the person is changing, as it was until then, and with the change. */
   onArranging: ((before: Share, changes: ShareMeta) => void) | undefined;
+  /** Called when the person has removed somebody, left a share or ended one, with the time at which they began to. */
+  onParted: ((at: number) => void) | undefined;
   /** The shares whose invitations were accepted, until the account has told what became of them. */
   protected readonly accepted = new Set<string>();
   /** Resolves when the last change of an arrangement has been answered. */
@@ -175,8 +177,10 @@ export abstract class ShareOperations extends RecordOperations {
 
   /** Removes a member from a share. Fails if the account refuses. */
   async removeMember(member: ShareMember): Promise<void> {
+    const at = performance.now();
     await this.#writeMember('DELETE', member);
     this.st.members = this.st.members.filter(({ id }) => id !== member.id);
+    this.onParted?.(at);
     this.emit();
   }
 
@@ -247,7 +251,9 @@ export abstract class ShareOperations extends RecordOperations {
   async leave(shareId: string): Promise<void> {
     const member = this.myMembership(shareId);
     if (!member) return;
+    const at = performance.now();
     await this.sync.rest('PATCH', memberPath(member.id), { status: 'left' });
+    this.onParted?.(at);
     this.#forgetRecords(shareId);
     this.#fileIn(shareId);
     this.#changeMember(member.id, { status: 'left' });

@@ -1,11 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { ShareRight } from '#plan/sharing/rights.ts';
-import type { Share } from '#plan/sharing/share-state.ts';
+import type { Share, ShareMember } from '#plan/sharing/share-state.ts';
+import { addUndoSource, undoNewest } from '#shell/undo.ts';
 import { begunComment } from '#store/comment-drafts.ts';
 import { SharedSteps } from './shared-steps.ts';
 
@@ -148,4 +149,30 @@ test('a change for which the right is missing stays, and so does everything befo
   expect([visa(), undo(), visa()]).toEqual([true, 'Added a task', false]);
   expect(undo()).toBe('“Tickets” stays as it is. You can’t do that here any more.');
   expect(seen()?.starred).toBe(true);
+});
+
+test.each<[string, by: () => Sharer, part: () => Promise<void>]>([
+  [
+    'somebody was removed',
+    () => ann,
+    async () => ann.engine.removeMember(ann.engine.membersOf(id)[0] as ShareMember),
+  ],
+  ['a list was left', () => bob, () => bob.engine.leave(id)],
+  ['sharing was stopped', () => ann, () => ann.engine.unshare(id)],
+])('after %s, Ctrl+Z takes back nothing older', async (_, by, part) => {
+  const { store, engine } = by();
+  onTestFinished(addUndoSource(new SharedSteps(engine)));
+  const undo = () => {
+    const toast = vi.fn();
+    undoNewest({ store, toast, current: 'today', query: '', go: vi.fn() });
+    return toast.mock.calls[0]?.[0];
+  };
+  store.batch('Added a task', () => store.addTask('Pay the rent'));
+  await part();
+  expect([undo(), store.data.tasks.some(({ title }) => title === 'Pay the rent')]).toEqual([
+    'Nothing to undo.',
+    true,
+  ]);
+  store.batch('Added a task', () => store.addTask('Buy nails'));
+  expect(undo()).toBe('Undone — added a task.');
 });

@@ -97,6 +97,9 @@ export class SharedSteps {
       if (!fieldsOf(change).includes('body')) this.#add({ change, at: performance.now() });
     };
     engine.onArranging = (before, arranged) => this.#add({ before, arranged, at: performance.now() });
+    engine.onParted = (at) => {
+      this.forgottenAt = Math.max(this.forgottenAt, at);
+    };
   }
 
   /** When the newest change was made. */
