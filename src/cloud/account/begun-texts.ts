@@ -1,3 +1,4 @@
+import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import { readStoredJson, readStoredText } from '#foundation/device-storage.ts';
 import { hasBegunComment } from '#store/comment-drafts.ts';
 
@@ -7,6 +8,7 @@ const draftFields: Readonly<Record<string, readonly string[]>> = {
   'orvane.assistant.draft': ['text'],
   'orvane.capture.draft': ['title', 'description', 'noteText', 'sketch', 'filesId'],
   'orvane.event.draft': ['draft'],
+  'orvane.newlist.draft': ['name'],
   'orvane.quickadd.draft': ['title', 'text'],
   'orvane.shared.draft': ['title', 'note'],
 };
@@ -24,6 +26,8 @@ export function hasBegunSomething(): boolean {
     Object.entries(draftFields).some(hasDraft) ||
     hasBegunComment() ||
     isFilled(readStoredText('orvane.feedback.draft')) ||
+    // Texts that a share has refused, until the person has copied or dropped them.
+    !!readStoredJson<string[]>(refusedWordsKey)?.length ||
     // Blank notes aren't stored.
     readStoredJson('orvane.notes.begun') !== undefined
   );

@@ -18,6 +18,8 @@ const hasUnsentChanges = () =>
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
+const lossWarning = 'Sign out now and they are lost.';
+
 /** Why there are still unsynced changes after a sync. */
 function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): string {
   const photos = waitingPhotos().count;
@@ -34,7 +36,7 @@ function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): str
 
 /** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
 export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): void {
-  const text = buildElement('p', { role: 'status' }, 'Sign out now and they are lost.');
+  const text = buildElement('p', { role: 'status' }, lossWarning);
   const leave = () => {
     close();
     proceed();
@@ -49,7 +51,8 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
     if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
     else {
       syncButton.textContent = 'Sync now';
-      text.textContent = `Still not synced — ${whatWaits(sync)}`;
+      // The reason may say that everything is saved on this device, which only holds without signing out.
+      text.textContent = `Still not synced — ${whatWaits(sync)} ${lossWarning}`;
     }
   };
   const syncButton = makeButton('mini-btn is-main', () => void syncFirst(), 'Sync now');

@@ -220,7 +220,7 @@ test('signing out before the second step shows a warning if changes would be los
   expect(store.data.tasks).toHaveLength(1);
   await press('Sign out');
   await press('Sync now');
-  await expect.element(page.getByText(/Still not synced/)).toBeVisible();
+  await expect.element(page.getByText(/Still not synced — .* Sign out now and they are lost/)).toBeVisible();
   expect(sync.signOut).not.toHaveBeenCalled();
   await press('Sign out anyway');
   expect(sync.signOut).toHaveBeenCalledOnce();
@@ -257,6 +257,8 @@ test('signing out shows a warning if a photo isn’t in the account yet', async 
 
 test.each([
   ['orvane.capture.draft', { title: 'Shower Kern' }, { title: ' ' }],
+  ['orvane.newlist.draft', { name: 'Move house' }, { name: '' }],
+  ['orvane.shares.refused', ['Ring twice'], []],
   ['orvane.comments.begun', { 'task:1': 'Ring first' }, { 'change:c1': 'As it was sent' }],
 ])('signing out shows a warning if something was begun but not added (%s)', async (key, begun, none) => {
   signIn();
