@@ -29,6 +29,11 @@ function twinTaskKey(task: Task): string {
     task.scheduledStart ?? null,
     task.deadline ?? null,
     task.listId ?? null,
+    // What is to be done in two columns or by two people is written down for each. A done one may have left its column.
+    task.laneId ?? null,
+    task.doneFromLaneId ?? null,
+    task.bandId ?? null,
+    task.assignee ?? null,
     task.goalId ?? null,
     task.pillarId ?? null,
     task.repeat ? JSON.stringify(task.repeat) : null,
