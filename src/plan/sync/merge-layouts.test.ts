@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makePlan } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { Dashboard } from '#plan/document/layout-types.ts';
+import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { mergeFromBase } from './merge-from-base.ts';
 import { mergeLayouts } from './merge-layouts.ts';
 
@@ -113,4 +113,31 @@ test('two devices that make a page from different blocks before they have synced
   const merged = mergeLayouts([], mine ?? [], theirs ?? []);
   const contents = merged.flatMap((layout) => shown([layout]) ?? []).map((block) => block.split('=')[1]);
   expect(contents.toSorted()).toEqual(['Lech', 'Oslo']);
+});
+
+test('what two devices write in the same block stays, also inside tabs, and its other settings are chosen', () => {
+  const text = (...lines: string[]) => ({
+    html: lines.map((line) => `<p>${line}</p>`).join(''),
+    body: lines.join('\n'),
+  });
+  const blocks = (words: object, lines: string, every: string): Block[] => [
+    { id: 'text', kind: 'text', config: { ...words } },
+    { id: 'quotes', kind: 'quotes', config: { lines, every } },
+    { id: 'box', kind: 'notebox', config: { lines: every } },
+  ];
+  const pageOf = (...contents: Parameters<typeof blocks>): Dashboard[] => {
+    const [layout] = page('', '');
+    const tabs = blocks(...contents).map((block) => ({ id: `in-${block.id}`, name: '', block }));
+    layout?.rows[0]?.columns[0]?.blocks.push(...blocks(...contents));
+    layout?.rows[0]?.columns[1]?.blocks.push({ id: 'tabs', kind: 'tabs', config: { tabs } });
+    return layout ? [layout] : [];
+  };
+  // The block was stored as plain text before somebody wrote there.
+  const base = pageOf({ body: 'Passport' }, 'Be kind', '0');
+  const mine = pageOf(text('Passport', 'Charger'), 'Be kind\nBe brave', '20');
+  const theirs = pageOf(text('Passport', 'Tickets'), 'Be kind\nBe calm', '60');
+  const both = (every: string) =>
+    pageOf(text('Passport', 'Charger', 'Tickets'), 'Be kind\nBe brave\nBe calm', every);
+  expect(mergeLayouts(base, mine, theirs)).toEqual(both('20'));
+  expect(mergeLayouts(base, theirs, mine)).toEqual(both('60'));
 });

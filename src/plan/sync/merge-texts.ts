@@ -1,4 +1,6 @@
-import { noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
+import type { BlockConfig } from '#plan/document/layout-types.ts';
+import { htmlToPlainText, noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
+import { textBlockHtml } from '#plan/pages/text-block.ts';
 
 // Texts are merged piece by piece, like code. What only one side has changed is taken from there. Where both sides have
 // changed the same part, both versions stay, in the same order on every device.
@@ -351,6 +353,23 @@ export function mergeWritten(
   if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
     return undefined;
   return ownTextFields[field]?.(String(base ?? ''), one, other, isOlder);
+}
+
+/** The words that two sides have written in a block of a page; undefined when at most one of them did. */
+export function mergeBlockWords(
+  kind: unknown,
+  base: BlockConfig | undefined,
+  one: BlockConfig,
+  other: BlockConfig,
+): BlockConfig | undefined {
+  if (kind === 'quotes') {
+    const lines = mergeWritten('body', base?.lines, one.lines, other.lines);
+    return lines === undefined ? undefined : { lines };
+  }
+  if (kind !== 'text') return undefined;
+  // A block that was stored as plain text gets its markup when somebody writes there.
+  const html = mergeWritten('html', base && (base.html || textBlockHtml(base)), one.html, other.html);
+  return html === undefined ? undefined : { html, body: htmlToPlainText(html) };
 }
 
 /** Where places in a text are after it was merged with another version: each stays at its words. */

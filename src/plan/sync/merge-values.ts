@@ -1,5 +1,5 @@
 import { isPlainObject } from '#plan/changes/change-lists.ts';
-import { mergeWritten } from './merge-texts.ts';
+import { mergeBlockWords, mergeWritten } from './merge-texts.ts';
 
 export type Fields = Record<string, unknown>;
 export type PlainRecord = Fields & { id: string };
@@ -185,7 +185,11 @@ function mergeObjects(base: Fields, mine: Fields, theirs: Fields): Fields {
     if (isTimeContested(key, base, mine, theirs)) return [key, own] as const;
     // Only items of lists contain what people write, such as the steps of a task.
     const text = 'id' in mine ? mergeWritten(key, old, own, other) : undefined;
-    return [key, text ?? mergeJsonValues(old, own, other)] as const;
+    const value = text ?? mergeJsonValues(old, own, other);
+    if (key !== 'config' || !isPlainObject(own) || !isPlainObject(other)) return [key, value] as const;
+    // The words of a block lie among its settings.
+    const words = mergeBlockWords(mine.kind, isPlainObject(old) ? old : undefined, own, other);
+    return [key, words ? { ...(value as Fields), ...words } : value] as const;
   });
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
