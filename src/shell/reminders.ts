@@ -58,7 +58,7 @@ export function showReminderAgain(store: PlanStore, key: string): void {
 /** Shows reminders when they are due. */
 export function showReminders(
   store: PlanStore,
-  { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken'> | undefined },
+  { sync }: { sync?: Pick<AccountSync, 'run' | 'accessToken' | 'facts'> | undefined },
 ): void {
   const open = (reminder: ReminderOccurrence) => {
     store.closeReminder(reminder);
