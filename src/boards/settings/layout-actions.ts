@@ -2,6 +2,7 @@ import { boardState } from '#boards/board-state.ts';
 import { editableLayoutFor } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { isEmptyFilter } from '#plan/rules/task-filter.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -36,8 +37,11 @@ export function layoutActions(store: PlanStore, target: string, leave: () => voi
   const standard = store.defaultLayout(target);
   const picked = store.pickedLayout(target);
   const reset = () => {
-    if (picked && picked !== standard?.id) store.setActiveLayout(target, null);
-    store.resetDefaultLayout(target);
+    store.batch('Deleted the view', () => {
+      if (picked && picked !== standard?.id) store.setActiveLayout(target, null);
+      store.resetDefaultLayout(target);
+    });
+    undoToast(store, 'Reset the page');
   };
   return makeDiv(
     'layout-actions',

@@ -3,6 +3,7 @@ import { datesOfPage, type PageSubject } from '#boards/header/page-subject.ts';
 import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { pageTools } from '#pages/page-state.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { titleDateKey } from '#plan/navigation/title-date.ts';
@@ -121,6 +122,7 @@ export function ownViewPanes(settings: PageSettings, view: Dashboard): SidePane[
   const remove = () => {
     store.deleteDashboard(id);
     go('today');
+    undoToast(store, 'Deleted');
   };
   return [
     {

@@ -87,11 +87,13 @@ describe('a page', () => {
     const store = makeStore();
     openSettings(store, 'today', '', 'General');
     expect(buttonsNamed('Reset')).toEqual([]);
-    store.editableDefault('today');
+    const { id: arranged } = store.editableDefault('today');
     openSettings(store, 'today', '', 'General');
     press('Reset');
     press('Put the built-in page back');
     expect(store.activeLayout('today')).toBeNull();
+    press('Undo');
+    expect(store.activeLayout('today')?.id).toBe(arranged);
   });
 });
 
@@ -139,6 +141,8 @@ test('a view refuses a name that is taken, and its settings close when it is del
   expect(store.data.dashboards.map(({ id }) => id)).toEqual(['b']);
   expect(bar.at).toBe('today?');
   expect(document.querySelector('.sw')).toBeNull();
+  press('Undo');
+  expect(store.data.dashboards.map(({ name }) => name)).toEqual(['Money', 'Trips']);
 });
 
 describe('a list', () => {

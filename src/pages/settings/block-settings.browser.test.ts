@@ -88,7 +88,7 @@ test('a block without a notebook asks for one, and shows the only one there is w
   expect(offered('Notebook')).toEqual(['A new notebook', 'Diary']);
 });
 
-test('a block inside a tab has no visibility of its own, and removing it leaves the tab empty', () => {
+test('a block inside a tab has no visibility of its own, and removing it leaves the tab empty until that is undone', () => {
   const inner = makeBlock('text', { id: 'inner', config: { body: 'Words' } });
   const tabs = makeBlock('tabs', {
     config: { active: 't1', tabs: [{ id: 't1', name: 'One', block: inner }] },
@@ -104,6 +104,8 @@ test('a block inside a tab has no visibility of its own, and removing it leaves 
   expect(open.store.data.dashboards[0]?.rows[0]?.columns[0]?.blocks).toMatchObject([
     { kind: 'tabs', config: { tabs: [{ id: 't1', block: null }] } },
   ]);
+  press('Undo');
+  expect(open.block()?.config.body).toBe('Words');
 });
 
 test('the window closes when its block is removed elsewhere, and the page filter is offered only if there is one', () => {

@@ -7,6 +7,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { part, storingShown } from '#foundation/ui/parts.ts';
 import { configNote, configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import { openSideWindow, type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { type BlockSettingsContext, blockKind, type ConfigWriter } from '#pages/block-kinds.ts';
 import { renderBlockFrame } from '#pages/engine/block-frame.ts';
 import { blockOnCard, showsBlockName, whenEmpty } from '#pages/engine/block-look.ts';
@@ -128,13 +129,14 @@ function removeBlock(layout: Dashboard, blockId: string): void {
 }
 
 function removePane(remove: () => void): SidePane {
+  const note =
+    'Only the block goes, with its own words, links and pictures. Tasks, notes and events stay where they are.';
   const button = confirmButton({
     label: 'Delete block',
     confirm: 'Delete it from this page',
-    title: 'Only the block goes. What it showed — tasks, notes, events — stays where it is.',
+    title: note,
     onConfirm: remove,
   });
-  const note = 'Only the block goes. What it shows stays where it is.';
   return {
     id: 'remove',
     label: 'Remove',
@@ -197,6 +199,7 @@ export function openBlockSettings(
         store.batch('Removed a block', () =>
           store.editDashboard(layout.id, (edited) => removeBlock(edited, blockId)),
         );
+        undoToast(store, 'Deleted');
       };
       return {
         kind: 'Block',

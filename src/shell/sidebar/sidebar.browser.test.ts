@@ -55,6 +55,15 @@ test('pages and links can be reordered within their section, whatever is between
   ]);
 });
 
+test('a view that was deleted in the sidebar can be brought back', () => {
+  const { store } = openFrame({ dashboards: [view('Money', 0)] });
+  press('Delete Money');
+  press('Delete');
+  expect(store.data.dashboards).toEqual([]);
+  press('Undo');
+  expect(store.data.dashboards).toMatchObject([{ name: 'Money' }]);
+});
+
 test('the row of All tasks shows how many tasks need a decision', () => {
   const waiting = { person: 'Ann', since: '2020-01-01', nudgeOn: null, ghostAfterDays: 14 };
   const { store, shell } = openFrame({

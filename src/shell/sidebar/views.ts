@@ -3,6 +3,7 @@ import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeDiv } from '#foundation/ui/element.ts';
 import { showFieldError } from '#foundation/ui/fields.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { nameTaken, nameTakenMessage } from '#plan/document/names.ts';
 import { ownViewKey } from '#plan/pages/layout-keys.ts';
@@ -79,6 +80,7 @@ function renderOwnViewRow(shell: ShellCore, view: Dashboard): HTMLElement {
     onConfirm: () => {
       store.deleteDashboard(id);
       if (isShown()) go('today');
+      undoToast(store, 'Deleted');
     },
   });
   return movableRow(makeDiv('nav-row view-own-wrap', open, remove), id, 'view');
