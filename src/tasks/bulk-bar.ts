@@ -177,6 +177,7 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
     const hasToast = tellLostGoals(store, ids, says, () =>
       store.batch(says, () => {
         for (const id of ids) store.moveTaskToList(id, listId);
+        store.keepMovedApart(ids);
       }),
     );
     // The tasks may already have been on this list.

@@ -315,6 +315,7 @@ export const storeOperations: Calls = {
   gtaskReplaced: (pick) => [pick.id('tasks'), 'g1'],
   healRowCopies: (pick) => pick.board(),
   keepBlockConfig: (pick) => [...aBlock(pick), { body: pick.text() }],
+  keepMovedApart: (pick) => [[pick.id('tasks')]],
   keepTrackingHabit: aHabit,
   linkCalendar: (pick) => [aSource(pick), { kind: 'list', id: pick.id('lists') }, pick.flag()],
   keepLocalCopy: (pick) => [seriesCopyId(pick.id('localSeries'), '2027-07-05')],

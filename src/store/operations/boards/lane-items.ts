@@ -101,6 +101,7 @@ export const laneItemOperations = {
         else if (status === 'done') this.updateTask(id, { laneId: choice.move, doneFromLaneId: null });
         else this.setTaskLane(id, choice.move);
       }
+      this.keepMovedApart(tasks.map(({ id }) => id));
       this.deleteLane(kind, boardId, laneId);
     });
   },

@@ -26,14 +26,15 @@ function removeList(store: PlanStore, list: PlanList): void {
  */
 function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
   const ownPillars = pillarIdsOf(target);
-  for (const task of store.data.tasks) {
-    if (task.listId !== list.id) continue;
+  const tasks = store.data.tasks.filter(({ listId }) => listId === list.id);
+  for (const task of tasks) {
     const { goalId } = task;
     const pillarIds = pillarsOfTask(store.data, task);
     store.moveTaskToList(task.id, target.id);
     if (target.goalId) continue;
     store.updateTask(task.id, { goalId, ...(ownPillars.length === 0 && pillarFields(pillarIds)) });
   }
+  store.keepMovedApart(tasks.map(({ id }) => id));
   for (const habit of store.data.habits) {
     if (habit.listId === list.id) store.moveHabitToBoard(habit.id, 'list', target.id);
   }

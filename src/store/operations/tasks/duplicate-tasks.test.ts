@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { makeNote, makeTask } from '#kit/plans.ts';
+import { makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { TaskStep } from '#plan/document/task-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 const step = (text: string, done = false): TaskStep => ({ id: `st-${text}`, text, done, order: 0 });
 const comment = (id: string): Comment => ({
@@ -102,6 +103,24 @@ test('a task that is written down a second time is merged', () => {
   for (const title of ['Milk run', 'milk run.', 'Bread']) store.addTask(title);
   expect(store.mergeTwinTasks()).toBe(1);
   expect(store.data.tasks).toHaveLength(2);
+});
+
+test.each<[string, (store: PlanStore) => void]>([
+  ['their list is deleted', (store) => store.deleteList('l-old', 'l-new')],
+  ['their column is deleted', (store) => store.deleteLaneWith('list', 'l-old', 'bed', { move: 'kitchen' })],
+])('tasks that stood apart stay apart when %s and they move beside equal ones', (_, move) => {
+  const lanes = ['kitchen', 'bed'].map((id, order) => ({ id, name: id, order }));
+  const store = makeStore({
+    lists: [makeList('Old', { lanes }), makeList('New')],
+    tasks: [
+      makeTask('Read the meter', { id: 't-new', listId: 'l-new' }),
+      makeTask('Read the meter', { id: 't-kitchen', listId: 'l-old', laneId: 'kitchen' }),
+      makeTask('Read the meter', { id: 't-bed', listId: 'l-old', laneId: 'bed' }),
+    ],
+  });
+  move(store);
+  expect(store.mergeTwinTasks()).toBe(0);
+  expect(store.data.tasks).toHaveLength(3);
 });
 
 test('the Google task of a merged duplicate is removed, unless the kept task is linked to it', () => {

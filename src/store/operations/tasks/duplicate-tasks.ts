@@ -101,4 +101,14 @@ export const duplicateTaskOperations = {
     trackEvent('task_twins_merged');
     return keptFor.size;
   },
+
+  /**
+   * Keeps tasks that were moved together from being merged with equal ones. Where they were before, they stood apart, so
+   * none of them was written down twice. The caller wraps this in a batch with the move.
+   */
+  keepMovedApart(this: PlanStore, ids: readonly string[]): void {
+    const moved = new Set(ids);
+    const alike = findTwinTasks(this.data).flatMap(({ keep, drop }) => [keep, ...drop]);
+    for (const task of alike) if (moved.has(task.id)) this.edit(task).twinKept = true;
+  },
 };
