@@ -229,7 +229,7 @@ describe('the trash', () => {
     });
     store.deleteList('l-work', 'l-inbox');
     await Promise.resolve();
-    expect(store.data.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: null, pillarIds: [] });
+    expect(store.data.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: 'g-run', pillarIds: ['p-1'] });
     store.updateTask('t-stays', { title: 'Still here' });
     store.discard(() => deleteTask(store, 't-goes'));
     store.moveTaskToList('t-moves', 'l-home');

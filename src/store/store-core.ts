@@ -5,6 +5,7 @@ import { sameName } from '#foundation/text.ts';
 import { setFilterLaneTest } from '#plan/boards/column-rules.ts';
 import { goneInGoogle, leftInGoogle } from '#plan/calendar/google-removals.ts';
 import { type TaskChange, taskActivity } from '#plan/changes/activity.ts';
+import { valuesIn } from '#plan/changes/change-lists.ts';
 import { putInTrash, trashEntryOf, withRecordsOfEntry } from '#plan/changes/trash.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { planChanged, planTouched } from '#plan/document/derived.ts';
@@ -470,7 +471,12 @@ export class StoreCore extends SavedPlan {
     if (step) this.#steps.keepUsedNext(step);
     const added = step ? this.#steps.removalOfAdded(step) : [];
     const trashed = step?.trashId && recordById(this.data.trash, step.trashId);
-    if (trashed) step.changes = withRecordsOfEntry(step.changes, trashed);
+    if (trashed) {
+      // What another device has kept stays as it is there.
+      const valueHere = valuesIn(this.data);
+      const changes = trashed.changes.filter((change) => valueHere(change) === undefined);
+      step.changes = withRecordsOfEntry(step.changes, { changes });
+    }
     const broughtBack = changedBeforeUndo(this.data, step?.changes ?? []);
     const dropped = untouchedNextIn(this.data, step?.changes ?? []);
     if (!step || !this.#steps.takeBack(step)) {
