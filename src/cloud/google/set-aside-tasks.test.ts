@@ -103,3 +103,35 @@ test('a deleted task that is brought back stays, also when another device has de
   expect(store.data.tasks).toMatchObject([{ title: 'Invoice', status: 'open' }]);
   expect(google.live).toMatchObject([{ title: 'Invoice', status: 'needsAction' }]);
 });
+
+test('a task that is moved to a list without a link leaves Google, and is there once when it is moved back', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const store = makeStore({
+    lists: [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')],
+    tasks: ['Call', 'Draft', 'Sent'].map((title) => makeTask(title, { listId: 'l-ann' })),
+  });
+  const pass = () => vi.setSystemTime(Date.now() + 60_000);
+  const sync = async () => {
+    pass();
+    await new ListSync(store, access, google).syncTasks(false);
+    return google.live.map(({ title }) => title).sort();
+  };
+  await sync();
+  store.toggleTaskDone('t-sent');
+  await sync();
+  pass();
+  for (const id of ['t-call', 't-draft', 't-sent']) store.moveTaskToList(id, 'l-ben');
+  expect(await sync()).toEqual(['Sent']);
+  store.moveTaskToList('t-call', 'l-ann');
+  await sync();
+  expect(await sync()).toEqual(['Call', 'Sent']);
+
+  // Linking the list again brings nothing back that was moved away.
+  pass();
+  store.setGtaskList('list', 'l-ann', null);
+  pass();
+  store.setGtaskList('list', 'l-ann', 'G');
+  expect(await sync()).toEqual(['Call', 'Sent']);
+  expect(store.data.tasks.filter(({ status }) => status === 'open')).toHaveLength(2);
+});

@@ -50,10 +50,7 @@ export const googleRemovalReads = {
     if (entry.why === 'copy') return Boolean(task?.gtaskId) && task?.gtaskId !== id;
     const list = entry.list ?? fallbackList;
     if (entry.why !== 'moved' || !task || !list) return false;
-    const ownList = this.gtaskListOf(task);
-    return (
-      ownList !== null && ownList !== list && this.linkedGtaskBoards().some((board) => board.listId === list)
-    );
+    return this.gtaskListOf(task) !== list && this.linkedGtaskBoards().some((board) => board.listId === list);
   },
 
   /** The removals to send now: all that the person made, and up to `limit` others. */
