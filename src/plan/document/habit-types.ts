@@ -35,6 +35,7 @@ export interface Habit {
   /** Derived from the rule, for older versions that read only this field. */
   timesPerWeek: number;
   status?: HabitStatus;
+  /** When it was graduated or released, while it isn't tracked. */
   graduatedAt: IsoTime | null;
   gradSnoozedAt?: DayKey;
   createdBy?: 'coach';

@@ -58,3 +58,10 @@ export function endOfPause(
   if (!pausedFrom || pausedFrom >= day) return { pausedFrom: null, pausedUntil: null };
   return { pausedFrom, pausedUntil: addDays(day, -1) };
 }
+
+/** What a habit that is tracked again from a day on remembers of the days since it was left: it rested, as in a pause. */
+export function restSince(habit: HabitPauses, left: DayKey, day: DayKey = todayKey()): HabitPauses {
+  if (left >= day || pausedDaysBetween(habit, day, day) > 0) return {};
+  const rest = pauseFrom(habit, 'resume', left);
+  return { ...rest, ...endOfPause(rest, day) };
+}

@@ -4,7 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
-import { habitStreak } from '#plan/habits/habit-progress.ts';
+import { habitStreak, habitSuccessRatio } from '#plan/habits/habit-progress.ts';
 import { habitDayState } from '#plan/habits/habit-rules.ts';
 import { spaceOfThing } from '#plan/lists/spaces.ts';
 
@@ -113,6 +113,42 @@ test('a habit that gets weekdays instead of a number of times has not missed the
     'missed',
   ]);
 });
+
+test.each(['graduateHabit', 'releaseHabit'] as const)(
+  'a habit that is tracked again has missed nothing since %s',
+  (leave) => {
+    const paused = { pausedFrom: '2026-02-25', pausedUntil: '2026-02-26' };
+    const store = makeStore({ habits: [makeHabit('Run', { createdAt: '2026-02-24', ...paused })] });
+    const success = () => habitSuccessRatio(store.data, store.data.habits[0] as Habit, 90);
+    for (const day of [
+      '2026-02-24',
+      '2026-02-27',
+      '2026-02-28',
+      '2026-03-01',
+      '2026-03-02',
+      '2026-03-03',
+      today,
+    ]) {
+      store.setHabitState('hb-run', 'done', day);
+    }
+    const kept = success();
+    store[leave]('hb-run');
+    store.resumeHabit('hb-run');
+    expect(store.data.habits[0]).toMatchObject({ status: 'tracking', ...paused });
+    store[leave]('hb-run');
+    setClock('2026-05-04T10:00:00.000Z');
+    store.resumeHabit('hb-run');
+    store.setHabitState('hb-run', 'done');
+    expect([kept, success()]).toMatchObject([
+      { hit: 7, of: 7 },
+      { hit: 8, of: 8 },
+    ]);
+    // From then on it counts again.
+    setClock('2026-05-07T10:00:00.000Z');
+    store.setHabitState('hb-run', 'done');
+    expect(success()).toMatchObject({ hit: 9, of: 11 });
+  },
+);
 
 test('a deleted habit comes back with its marks', () => {
   const store = makeStore({ habits: [makeHabit('Run'), makeHabit('Read')] });

@@ -1,5 +1,5 @@
 import type { BoardKind, ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { addDays, todayKey } from '#foundation/dates.ts';
+import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { orderAfter } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { firstCharacter } from '#foundation/text.ts';
@@ -8,7 +8,7 @@ import { stepRecord } from '#plan/document/neighbours.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
-import { pauseFrom } from '#plan/habits/habit-pause.ts';
+import { pauseFrom, restSince } from '#plan/habits/habit-pause.ts';
 import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
@@ -121,14 +121,19 @@ export const habitOperations = {
     this.updateHabit(id, { status: 'graduated', graduatedAt: new Date().toISOString() });
   },
 
-  /** Tracks a habit again that was graduated or released. A pause is ended by changing its days. */
+  /**
+   * Tracks a habit again that was graduated or released. The time in between doesn't count as missed. A pause is ended by
+   * changing its days.
+   */
   resumeHabit(this: PlanStore, id: string): void {
-    this.updateHabit(id, { status: 'tracking', graduatedAt: null });
+    const habit = recordById(this.data.habits, id);
+    const rest = habit?.graduatedAt && restSince(habit, dateKeyOf(habit.graduatedAt));
+    this.updateHabit(id, { ...rest, status: 'tracking', graduatedAt: null });
   },
 
   /** Lets a habit go without deleting it. */
   releaseHabit(this: PlanStore, id: string): void {
-    this.updateHabit(id, { status: 'released' });
+    this.updateHabit(id, { status: 'released', graduatedAt: new Date().toISOString() });
   },
 
   setHabitLane(this: PlanStore, id: string, laneId: string | null): void {
