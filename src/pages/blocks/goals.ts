@@ -13,6 +13,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { isActiveGoal } from '#plan/goals/goal-categories.ts';
 import { pillarGoals } from '#plan/goals/goal-queries.ts';
+import { containerInSpace } from '#plan/lists/spaces.ts';
 import {
   type FilterFacet,
   goalFacets,
@@ -25,13 +26,15 @@ import { pagePieces } from '#shell/page-builders.ts';
 import { quietText } from './empty-block-text.ts';
 import { limitOf } from './limit.ts';
 
-/** The active goals, or those of one pillar, as far as they pass the filter. */
+/** The active goals in the current space, or those of one pillar, as far as they pass the filter. */
 function goalsOf({ store, block }: BlockContext): Goal[] {
   const { data } = store;
   const { pillarId } = block.config;
   const lens = block.config.lens as TaskLens | undefined;
   const active =
-    typeof pillarId === 'string' && pillarId ? pillarGoals(data, pillarId) : data.goals.filter(isActiveGoal);
+    typeof pillarId === 'string' && pillarId
+      ? pillarGoals(data, pillarId)
+      : data.goals.filter((goal) => isActiveGoal(goal) && containerInSpace(data, goal.id));
   return lens ? active.filter((goal) => goalMatchesFilter(data, goal, lens)) : active;
 }
 

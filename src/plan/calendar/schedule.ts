@@ -15,6 +15,7 @@ import type { BlockConfig } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { habitsOfDay } from '#plan/habits/habit-day-plan.ts';
+import { habitInSpace } from '#plan/lists/spaces.ts';
 import { scopeUnit } from '#plan/pages/page-dates.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView } from './calendar-events.ts';
@@ -152,13 +153,15 @@ export function scheduleTasks(
   );
 }
 
-/** The habits of a day, without those that are paused, skipped or moved to another day. */
+/** The habits of a day in the current space, without those that are paused, skipped or moved to another day. */
 export function scheduleHabits(
   plan: PlanDocument,
   { withHabits }: Pick<ScheduleSettings, 'withHabits'>,
   day: DayKey,
 ): Habit[] {
-  return withHabits ? withoutResting(plan, habitsOfDay(plan, day), day) : [];
+  if (!withHabits) return [];
+  const habits = habitsOfDay(plan, day).filter((habit) => habitInSpace(plan, habit));
+  return withoutResting(plan, habits, day);
 }
 
 /** Something on a schedule, with its time in words. */

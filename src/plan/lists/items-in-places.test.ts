@@ -15,9 +15,11 @@ import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { reviewedHabits } from '#plan/habits/habit-review.ts';
 import { dayHabitPlan } from '#plan/habits/suggested-habits.ts';
 import { collectLinkedItems, withoutSecluded } from '#plan/links/linked-items.ts';
+import { progressOfBlock } from '#plan/pages/progress.ts';
 import { coachCards } from '#plan/planning/coach-cards.ts';
 import { monthDayItems } from '#plan/planning/month-items.ts';
 import { stillToReview } from '#plan/planning/recap-run.ts';
+import { siteContents } from '#plan/play/site-contents.ts';
 import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { findAnything } from '#plan/search/search.ts';
 import { tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
@@ -204,5 +206,41 @@ test('a space shows only its own habits and goals where they are reviewed', () =
   expect(seen().map(({ length }) => length)).toEqual([2, 2, 2, 2]);
   setCurrentSpace(plan, 'Work');
   expect(seen()).toEqual([['Work'], ['Work'], ['Work'], ['Work']]);
+  setCurrentSpace(plan, 'all');
+});
+
+test('a space shows only its own tasks and habits in the blocks of a page', () => {
+  const spaces = ['Work', 'Club'].map((name, order) => ({ id: name, name, hue: 0, order, createdAt: '' }));
+  const done = { status: 'done', doneAt: `${day}T05:00:00Z` } as const;
+  const plan = makePlan({
+    spaces,
+    lists: spaces.map(({ id }) => makeList(id, { id, spaceId: id })),
+    habits: spaces.map(({ id }) => makeHabit(id, { spaceId: id, createdAt: '2026-01-01' })),
+    tasks: spaces.flatMap(({ id }) => [
+      makeTask(id, { listId: id, ...done }),
+      makeTask(`${id} late`, { listId: id, scheduledFor: '2026-03-03' }),
+    ]),
+  });
+  const schedule = normalizeScheduleConfig({});
+  const seen = () => {
+    const { finished, past } = siteContents(plan, { config: {} });
+    return [
+      titles(scheduleDayItems(plan, schedule, day, { view: undefined, place: 'today' })),
+      titles(finished),
+      titles(past.flatMap(({ left }) => left)),
+      progressOfBlock(plan, {}, undefined).caption,
+      progressOfBlock(plan, { lens: { lists: ['Club'] } }, undefined).caption,
+    ];
+  };
+  const named = '1 of 2 tasks done';
+  expect(seen()).toEqual([
+    ['Work', 'Club'],
+    ['Work', 'Club'],
+    ['Work late', 'Club late'],
+    '2 of 4 tasks done',
+    named,
+  ]);
+  setCurrentSpace(plan, 'Work');
+  expect(seen()).toEqual([['Work'], ['Work'], ['Work late'], '1 of 2 tasks done', named]);
   setCurrentSpace(plan, 'all');
 });

@@ -4,6 +4,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalMeasureProgress, measureFraction, measureNumberText } from '#plan/goals/goal-measures.ts';
+import { taskInSpace } from '#plan/lists/spaces.ts';
 import { isEmptyFilter, taskFilterTest, withDone } from '#plan/rules/task-filter.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 
@@ -51,7 +52,10 @@ function listProgress(plan: PlanDocument, { listId, showNumbers, showDate }: Blo
   };
 }
 
-/** The tasks that a progress block counts: those of its saved filter, else of its lens, else of its page. */
+/**
+ * The tasks that a progress block counts: those of its saved filter, else of its lens, else of its page. They are those of
+ * the current space, unless their lists are named.
+ */
 function countedTasks(
   plan: PlanDocument,
   { filterId, lens }: BlockConfig,
@@ -64,8 +68,8 @@ function countedTasks(
     return plan.tasks.filter((task) => matchSearchFilters(plan, task, filters));
   }
   const wanted = isEmptyFilter(lens as TaskLens) ? pageLens : (lens as TaskLens);
-  if (!wanted || isEmptyFilter(wanted)) return plan.tasks;
-  return plan.tasks.filter(taskFilterTest(plan, withDone(wanted)));
+  const tasks = wanted?.lists?.length ? plan.tasks : plan.tasks.filter((task) => taskInSpace(plan, task));
+  return !wanted || isEmptyFilter(wanted) ? tasks : tasks.filter(taskFilterTest(plan, withDone(wanted)));
 }
 
 /** Whether a progress block counts the tasks that its page is about, and no others. */

@@ -11,6 +11,7 @@ import { pillarById, resolveTaskPillar } from '#plan/goals/pillars.ts';
 import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
 import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
+import { type SpaceThing, thingInSpace } from '#plan/lists/spaces.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { openTasks } from '#plan/tasks/task-queries.ts';
 
@@ -124,7 +125,10 @@ const doneMarksByDay = derivedGroups(
       state === 'done' ? [date] : [],
 );
 
-/** Everything that was finished in a window, in the order of finishing; nothing of secluded lists. */
+const isShown = (plan: PlanDocument, thing: SpaceThing) =>
+  thingInSpace(plan, thing) && !isSecludedItem(plan, thing);
+
+/** What was finished in a window in the current space, in the order of finishing; nothing of secluded lists. */
 export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): PlayItem[] {
   const boardNames = playBoardNames(plan);
   const doneTasks = tasksByDoneDay(plan, currentTimeZone());
@@ -132,14 +136,14 @@ export function finishedItems(plan: PlanDocument, from: DayKey, to: DayKey): Pla
   const days = daysOfWindow(from, to);
   const tasks = days
     .flatMap((day) => doneTasks.get(day) ?? [])
-    .filter((task) => !isSecludedItem(plan, { task }))
+    .filter((task) => isShown(plan, { task }))
     .map((task) => ({ at: task.doneAt ?? '', item: playItemOfTask(plan, task, boardNames) }));
   const marks = days
     .flatMap((day) => doneMarks.get(day) ?? [])
     .flatMap(({ habitId, date }) => {
       const habit = recordById(plan.habits, habitId);
       // The plan does not store at what time of day a habit was done, so it counts as noon.
-      return habit && !isSecludedItem(plan, { habit })
+      return habit && isShown(plan, { habit })
         ? [{ at: `${date}T12:00:00`, item: playItemOfHabit(plan, habit, date, boardNames) }]
         : [];
     });

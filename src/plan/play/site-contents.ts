@@ -3,6 +3,7 @@ import { dateKeyOf } from '#foundation/dates.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { type PlayGrouping, playGroupFilter, playGroupName, playGroupOverrides } from './play-groups.ts';
 import {
   daysOfWindow,
@@ -67,6 +68,7 @@ export function pastWindow(
   const left = daysOfWindow(from, to)
     .flatMap((day) => planned.get(day) ?? [])
     .filter(({ status, doneAt }) => status === 'open' || (doneAt && dateKeyOf(doneAt) > to))
+    .filter((task) => !isTaskHiddenInView(plan, task, 'tasks'))
     .map((task) => playItemOfTask(plan, task, playBoardNames(plan)));
   return {
     from,

@@ -19,6 +19,7 @@ import { closePlayPopOut, openPlayPopOut } from '#pages/play/pop-out.ts';
 import { sceneWords } from '#pages/play/scene-words.ts';
 import { drawSky } from '#pages/play/sky.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
+import { containerInSpace } from '#plan/lists/spaces.ts';
 import { activeGoalsByOrder, type ClimbCamp, type ClimbModel, climbModel } from '#plan/play/climb.ts';
 import { routeText } from '#shell/hooks.ts';
 import { campPlace, paintCamps } from './camps.ts';
@@ -128,7 +129,8 @@ export const renderMountainBlock: RenderScene = (store, block, options = {}) => 
       popOutButton(palette, () => openPlayPopOut(store, block)),
     );
   const goal =
-    recordById(store.data.goals, String(block.config.goalId ?? '')) ?? activeGoalsByOrder(store.data)[0];
+    recordById(store.data.goals, String(block.config.goalId ?? '')) ??
+    activeGoalsByOrder(store.data).find(({ id }) => containerInSpace(store.data, id));
   if (!goal) {
     const hint = makeSpan('play-count', 'Make a goal and its mountain appears here.');
     return playCanvas(classes, playBar(palette, hint), (context, width, height) =>
