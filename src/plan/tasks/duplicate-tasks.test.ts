@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { makePlan, makeTask } from '#kit/plans.ts';
+import { impliedLaneId } from '#plan/boards/lanes.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { findTwinTasks } from './duplicate-tasks.ts';
 
@@ -11,6 +12,11 @@ test('tasks that read the same are twins, and the older one stays unless only th
   const young = makeTask('  buy   MILK. ', { id: 'young', createdAt: '2024-01-02T08:00:00.000Z' });
   expect(found([young, old])).toEqual([['old', 'young']]);
   expect(found([old, { ...young, gtaskId: 'g' }])).toEqual([['young', 'old']]);
+});
+
+test('a task that was typed into the only column of a list is a twin of one that came there otherwise', () => {
+  const typed = makeTask('Buy milk', { id: 'typed', listId: 'l-shop', laneId: impliedLaneId('l-shop') });
+  expect(found([typed, { ...typed, id: 'other', laneId: null }])).toHaveLength(1);
 });
 
 test('what a person could tell apart stays apart', () => {

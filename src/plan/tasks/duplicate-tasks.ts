@@ -2,6 +2,7 @@ import { groupByEach } from '#foundation/grouping.ts';
 import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { foldSpaces, withoutTail } from '#foundation/text.ts';
+import { impliedLaneId } from '#plan/boards/lanes.ts';
 import { derived, derivedGroups, derivedOfEach } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -17,6 +18,12 @@ export interface TwinGroup {
 
 const plainTitle = ({ title }: Task): string => withoutTail(foldSpaces(title), '. ').toLowerCase();
 
+/** A column into which a task was put. A board's first one also takes tasks that were put into none. */
+function chosenLane({ listId, goalId }: Task, laneId: string | null | undefined): string | null {
+  const isFirst = [listId, goalId].some((id) => id && laneId === impliedLaneId(id));
+  return isFirst ? null : (laneId ?? null);
+}
+
 /** Tasks with the same key are equal in everything by which a person would tell them apart. */
 function twinTaskKey(task: Task): string {
   return JSON.stringify([
@@ -30,8 +37,8 @@ function twinTaskKey(task: Task): string {
     task.deadline ?? null,
     task.listId ?? null,
     // What is to be done in two columns or by two people is written down for each. A done one may have left its column.
-    task.laneId ?? null,
-    task.doneFromLaneId ?? null,
+    chosenLane(task, task.laneId),
+    chosenLane(task, task.doneFromLaneId),
     task.bandId ?? null,
     task.assignee ?? null,
     task.goalId ?? null,
