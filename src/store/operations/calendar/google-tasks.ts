@@ -77,6 +77,8 @@ export const googleTaskOperations = {
   setGtaskList(this: PlanStore, kind: GoogleBoardKind, id: string, listId: string | null): void {
     const found = googleBoardRecord(this.data, { kind, id });
     if (!found || (found.gtaskListId ?? null) === listId) return;
+    // Otherwise, a task that was just moved would leave its Google task open in the list that it came from.
+    this.unlinkMovedGtasks();
     // A task that is left from the Google list's former board would keep its Google task from coming to this one.
     const isFree = listId && !this.linkedGtaskBoards().some((board) => board.listId === listId);
     const left = isFree ? this.data.tasks.filter((task) => task.gtaskList === listId) : [];
