@@ -39,7 +39,7 @@ const saidIn = (plan: PlanDocument) =>
 
 /** Texts are merged, the order depends on what is there, and undoing fills and empties the trash. */
 const isLoose = (path: string) =>
-  /#$|^\.(trash|reviewedAt)|\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
+  /#$|^\.(trash|reviewedAt)|\.(order|html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
 
 test('undoing everything leaves what another device has written', () => {
   setClock(new Date(start).toISOString());
