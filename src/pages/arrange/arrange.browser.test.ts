@@ -239,7 +239,7 @@ test('a block that shows a list is named after the list', () => {
 });
 
 test('arranging for the phone sets which blocks it shows, and under which names', () => {
-  const open = arrange(makeLayout([makeRow([[text('A', { show: 'phone' })], [text('B')]])]));
+  const open = arrange(makeLayout([makeRow([[text('A')], [text('B')], [text('C', { show: 'phone' })]])]));
   document.body.prepend(renderArrangeRibbon('My view'));
   press('Phone');
   choose('Show A on a phone', 'No');
@@ -247,7 +247,10 @@ test('arranging for the phone sets which blocks it shows, and under which names'
   expect(layoutColumns(layoutOf(open)).flatMap(({ blocks }) => blocks)).toMatchObject([
     { show: 'desktop' },
     { phoneName: 'Bee' },
+    { show: 'phone' },
   ]);
+  // Hiding this one here as well would bring it back on the desktop.
+  expect(field<HTMLSelectElement>('Show C on a phone').disabled).toBe(true);
   choose('Rows as tabs', 'No');
   expect(open.store.data.settings.rowsStacked).toEqual(['view']);
   press('Discard');

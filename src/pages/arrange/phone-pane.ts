@@ -3,6 +3,7 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import type { Block } from '#plan/document/layout-types.ts';
+import { visibilityChoices } from '#plan/pages/block-visibility.ts';
 import { locateBlock, maxPhoneName, visibleRowBlocks } from '#plan/pages/layout-model.ts';
 import { type ArrangedPage, arrangedName, changeLayout } from './arranged-page.ts';
 
@@ -16,11 +17,15 @@ function changeBlock(page: ArrangedPage, id: string, label: string, change: (blo
   });
 }
 
-function showSwitch(page: ArrangedPage, { id, show }: Block, name: string): HTMLElement {
+function showSwitch(page: ArrangedPage, block: Block, name: string): HTMLElement {
+  const { id, show } = block;
   const isOn = show !== 'desktop';
+  const isOnlyHere = !visibilityChoices(block, 'phone').includes('hidden');
   return buildSwitchSelect({
     label: `Show ${name} on a phone`,
     on: isOn,
+    disabled: isOnlyHere,
+    ...(isOnlyHere && { title: 'It is hidden on the desktop, and a block shows on at least one screen' }),
     flip: () =>
       changeBlock(page, id, 'Changed where it shows', (block) => {
         if (isOn) block.show = 'desktop';
