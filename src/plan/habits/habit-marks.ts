@@ -9,6 +9,7 @@ interface HabitMarks {
   byDay: Map<DayKey, HabitEntry>;
   /** The days marked done, in order. */
   doneDays: DayKey[];
+  skippedDays: DayKey[];
 }
 
 const entriesByHabit = derivedGroups('habitEntries', () => ({ habitId }) => [habitId]);
@@ -21,11 +22,12 @@ function marksOf(plan: PlanDocument, habitId: string): HabitMarks | undefined {
   if (!entries) return undefined;
   const known = marksOfEntries.get(entries);
   if (known) return known;
-  const marks: HabitMarks = { byDay: new Map(), doneDays: [] };
+  const marks: HabitMarks = { byDay: new Map(), doneDays: [], skippedDays: [] };
   for (const entry of entries) {
     if (marks.byDay.has(entry.date)) continue;
     marks.byDay.set(entry.date, entry);
     if (entry.state === 'done') marks.doneDays.push(entry.date);
+    if (entry.state === 'skipped') marks.skippedDays.push(entry.date);
   }
   marks.doneDays.sort();
   marksOfEntries.set(entries, marks);
@@ -70,6 +72,12 @@ export function doneDaysBetween(plan: PlanDocument, habitId: string, first: DayK
   let count = 0;
   for (let index = countUpTo(days, last) - 1; index >= 0 && (days[index] ?? '') >= first; index--) count++;
   return count;
+}
+
+/** On how many days between two days, both included, a habit was skipped. */
+export function skippedDaysBetween(plan: PlanDocument, habitId: string, first: DayKey, last: DayKey): number {
+  const days = marksOf(plan, habitId)?.skippedDays ?? [];
+  return days.filter((day) => day >= first && day <= last).length;
 }
 
 /** On how many days in a row, up to a day, a habit was marked done. */

@@ -2,7 +2,13 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, daysBetween, todayKey } from '#foundation/dates.ts';
 import type { Habit, HabitPeriod, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { doneDaysInRow, habitEntryState, isHabitSkipped, lastDoneDate } from './habit-marks.ts';
+import {
+  doneDaysInRow,
+  habitEntryState,
+  isHabitSkipped,
+  lastDoneDate,
+  skippedDaysBetween,
+} from './habit-marks.ts';
 import { pausedDaysBetween } from './habit-pause.ts';
 import {
   daysLeftInPeriod,
@@ -96,14 +102,20 @@ function livedDays(habit: Habit, day: DayKey, days: number): DayKey[] {
   );
 }
 
-/** Whether a habit was paused on a day of the period that begins with a day. */
-function hasPause(habit: Habit, start: DayKey, per: HabitPeriod): boolean {
-  return pausedDaysBetween(habit, start, periodEnd(start, per)) > 0;
+/**
+ * Whether a habit was done too seldom in the period that begins with a day. It wasn't if it began or was paused in that
+ * period, or if only the days are missing on which it was skipped.
+ */
+function isShort(plan: PlanDocument, habit: Habit, times: number, start: DayKey, per: HabitPeriod): boolean {
+  const end = periodEnd(start, per);
+  if (isBeforeStart(habit, start) || pausedDaysBetween(habit, start, end) > 0) return false;
+  return doneInPeriod(plan, habit, start, per) + skippedDaysBetween(plan, habit.id, start, end) < times;
 }
 
 /**
- * How well a habit was kept over the last days, or null when there is nothing to count yet. A pause counts against no
- * habit: a week or month that it touches counts only if the habit was done often enough all the same.
+ * How well a habit was kept over the last days, or null when there is nothing to count yet. Neither a pause nor a skipped
+ * day counts against a habit: a week or month that has too few days because of them counts only if the habit was done
+ * often enough all the same. So does the one in which the habit began.
  */
 export function habitSuccessRatio(
   plan: PlanDocument,
@@ -112,8 +124,7 @@ export function habitSuccessRatio(
   day: DayKey = todayKey(),
 ): HabitSuccess | null {
   const rule = habitRule(habit);
-  const lived = () => livedDays(habit, day, days);
-  const unskipped = () => lived().filter((each) => !isHabitSkipped(plan, habit.id, each));
+  const unskipped = () => livedDays(habit, day, days).filter((each) => !isHabitSkipped(plan, habit.id, each));
   const periods = (per: HabitPeriod) => pastPeriodStarts(day, per, days, habitStart(habit));
 
   if (rule.kind === 'limit' && rule.per === 'day') {
@@ -128,12 +139,14 @@ export function habitSuccessRatio(
   }
   if (rule.kind === 'quota') {
     const isMet = (start: DayKey) => doneInPeriod(plan, habit, start, rule.per) >= rule.times;
-    const counted = periods(rule.per).filter((start) => isMet(start) || !hasPause(habit, start, rule.per));
+    const counted = periods(rule.per).filter(
+      (start) => isMet(start) || isShort(plan, habit, rule.times, start, rule.per),
+    );
     return success(counted.filter(isMet).length, counted.length, rule.per);
   }
   if (rule.kind === 'after') {
     const isDone = (each: DayKey) => habitEntryState(plan, habit.id, each) === 'done';
-    const counted = lived().filter((each) => isDone(each) || !isHabitPaused(habit, each));
+    const counted = unskipped().filter((each) => isDone(each) || !isHabitPaused(habit, each));
     if (counted.length < rule.everyDays) return null;
     const done = counted.filter(isDone).length;
     const turns = Math.max(1, Math.round(counted.length / rule.everyDays));
@@ -288,10 +301,7 @@ function missedTwoPeriods(
   const since = periodStart(day, per);
   const last = periodStart(addDays(since, -1), per);
   const before = periodStart(addDays(last, -1), per);
-  if ((habitStart(habit) ?? '') > before) return null;
-  const isShort = (start: DayKey) =>
-    doneInPeriod(plan, habit, start, per) < times && !hasPause(habit, start, per);
-  if (![last, before].every(isShort)) return null;
+  if (![last, before].every((start) => isShort(plan, habit, times, start, per))) return null;
   return { since, said: `Short of ${times} ${perWords(per)} for the last two ${per}s` };
 }
 
@@ -304,7 +314,9 @@ function missedTwoTurns(
   const done = lastDoneDate(plan, habit.id, day);
   const from = done ?? habitStart(habit);
   if (!from) return null;
-  const missedAfter = 3 * everyDays + pausedDaysBetween(habit, addDays(from, 1), day);
+  const next = addDays(from, 1);
+  const rested = pausedDaysBetween(habit, next, day) + skippedDaysBetween(plan, habit.id, next, day);
+  const missedAfter = 3 * everyDays + rested;
   if (daysBetween(from, day) < missedAfter) return null;
   return {
     since: addDays(from, missedAfter),
