@@ -5,7 +5,7 @@ import { makeGoal, makeHabit, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import { habitStreak, habitSuccessRatio } from '#plan/habits/habit-progress.ts';
-import { habitDayState } from '#plan/habits/habit-rules.ts';
+import { habitDayState, habitEntryCount } from '#plan/habits/habit-rules.ts';
 import { spaceOfThing } from '#plan/lists/spaces.ts';
 
 const today = '2026-03-04';
@@ -149,6 +149,32 @@ test.each(['graduateHabit', 'releaseHabit'] as const)(
     expect(success()).toMatchObject({ hit: 9, of: 11 });
   },
 );
+
+test('today is done once it has the times that a changed rule asks for, and earlier days stay', () => {
+  const daily = (times: number): HabitRecurrence => ({
+    kind: 'fixed',
+    days: [0, 1, 2, 3, 4, 5, 6],
+    timesPerDay: times,
+  });
+  const store = makeStore({ habits: [makeHabit('Water', { recurrence: daily(4) })] });
+  store.setHabitCount('hb-water', 3, '2026-03-03');
+  store.setHabitCount('hb-water', 3);
+  const todayWith = (recurrence: HabitRecurrence) => {
+    store.updateHabit('hb-water', { recurrence });
+    return [store.habitState('hb-water'), habitEntryCount(store.data, store.data.habits[0] as Habit, today)];
+  };
+  expect([3, 6, 1, 4].map((times) => todayWith(daily(times)))).toEqual([
+    ['done', 3],
+    ['partial', 3],
+    ['done', 3],
+    ['partial', 3],
+  ]);
+  expect(todayWith({ kind: 'limit', atMost: 2, per: 'day' })).toEqual(['partial', 3]);
+  expect(store.habitState('hb-water', '2026-03-03')).toBe('partial');
+  // Nothing is marked that wasn't.
+  store.setHabitState('hb-water', 'skipped');
+  expect(todayWith(daily(2))).toEqual(['skipped', 0]);
+});
 
 test('a deleted habit comes back with its marks', () => {
   const store = makeStore({ habits: [makeHabit('Run'), makeHabit('Read')] });

@@ -9,7 +9,13 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes, syncImpactAlias, withoutAbsent } from '#plan/document/record-fields.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { pauseFrom, restSince } from '#plan/habits/habit-pause.ts';
-import { isHabitTracking, weekdayDates } from '#plan/habits/habit-rules.ts';
+import {
+  habitEntryCount,
+  habitRule,
+  isHabitTracking,
+  timesPerDay,
+  weekdayDates,
+} from '#plan/habits/habit-rules.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { currentSpaceId } from '#plan/lists/current-space.ts';
 import { spaceOfThing } from '#plan/lists/spaces.ts';
@@ -79,9 +85,16 @@ export const habitOperations = {
   updateHabit(this: PlanStore, id: string, changes: Changes<Habit>): void {
     const habit = this.edit('habits', id);
     if (!habit) return;
+    const before = habitRule(habit);
+    const count = habitEntryCount(this.data, habit, todayKey());
     const dates = changes.recurrence && weekdayDates(habit, changes.recurrence);
     assignChanges(habit, { ...syncImpactAlias(changes), ...dates });
     if (habit.recurrence) habit.timesPerWeek = timesPerWeek(habit.recurrence);
+
+    // Today is done as soon as it has as many marks as the rule asks for now. Earlier days stay as they were.
+    const rule = habitRule(habit);
+    const isCounted = ['done', 'partial'].includes(this.habitState(id)) && rule.kind !== 'limit';
+    if (isCounted && timesPerDay(rule) !== timesPerDay(before)) this.setHabitCount(id, count);
   },
 
   /** Pauses a habit from today on: "week", "twoweeks", or otherwise until the person resumes it. */
