@@ -41,7 +41,10 @@ const plan = makePlan({
     lastError: null,
   },
   pillars: [makePillar('Private')],
-  goals: [makeGoal('Goal, private pillar', { pillarId: 'p-private' })],
+  goals: [
+    makeGoal('Goal, private pillar', { pillarId: 'p-private' }),
+    makeGoal('Archived', { archivedAt: '2026-01-01T00:00:00Z' }),
+  ],
   lists: [
     makeList('Inbox', { isInbox: true }),
     makeList('Secluded', { secluded: true }),
@@ -59,6 +62,7 @@ const plan = makePlan({
     task('Task, secluded list', { listId: 'l-secluded' }),
     task('Task, private list', { listId: 'l-private' }),
     task('Task, archived list', { listId: 'l-archived' }),
+    task('Task, archived goal', { goalId: 'g-archived' }),
     task('Task, Someday list', { listId: 'l-someday' }),
     task('Task, private pillar', { pillarId: 'p-private' }),
     task('Task, list of private pillar', { listId: 'l-of-pillar' }),
@@ -137,6 +141,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Task, secluded list': '',
     'Task, private list': 'link widget search',
     'Task, archived list': 'assistant app search',
+    'Task, archived goal': 'assistant app search',
     'Task, Someday list': 'assistant app link search',
     'Task, private pillar': 'link widget search',
     'Task, list of private pillar': 'link widget search',
@@ -168,6 +173,6 @@ test('nothing is put into what is kept apart, or taken out of it, and it does no
   ];
   expect(statuses).toEqual([200, 404, 404, 404, 404, 404]);
   expect(JSON.stringify(askAssistant('Add milk to my Secluded list'))).not.toContain('l-secluded');
-  // The Assistant has looked at the open task, and at those of the archived list and the one for someday.
-  expect(askAssistant('What is on today?').looked).toEqual({ tasks: 3, events: 1 });
+  // The Assistant has looked at the open task, and at those of the archived list and goal and of the list for someday.
+  expect(askAssistant('What is on today?').looked).toEqual({ tasks: 4, events: 1 });
 });

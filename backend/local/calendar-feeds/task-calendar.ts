@@ -2,6 +2,7 @@ import ICAL from 'ical.js';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { isArchivedItem, isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import { KnownZone } from './known-zone.ts';
 
 const everything = 'all';
@@ -11,7 +12,8 @@ const everything = 'all';
  * to.
  */
 export function taskCalendar(plan: string, scope: string): string {
-  const { tasks, lists, settings }: PlanDocument = JSON.parse(plan);
+  const document: PlanDocument = JSON.parse(plan);
+  const { tasks, lists, settings } = document;
   const calendar = new ICAL.Component('vcalendar');
   const list = lists.find(({ id }) => id === scope);
   for (const [name, value] of [
@@ -25,12 +27,12 @@ export function taskCalendar(plan: string, scope: string): string {
     calendar.addPropertyWithValue(name, value);
   }
   const zone = settings.timeZone ? new KnownZone(settings.timeZone) : undefined;
-  // The tasks of these lists are only told by a link to that list alone.
-  const apart = new Set(lists.filter((one) => one.archivedAt || one.secluded).map(({ id }) => id));
-  const shown = tasks.filter(
-    ({ status, listId }) =>
-      status === 'open' && (scope === everything ? !apart.has(listId) : listId === scope),
-  );
+  // What is archived or secluded is only told by a link to its list alone.
+  const isTold = (task: Task) =>
+    scope === everything
+      ? !isArchivedItem(document, task) && !isSecludedItem(document, { task })
+      : task.listId === scope;
+  const shown = tasks.filter((task) => task.status === 'open' && isTold(task));
   for (const task of shown) {
     const event = eventOf(task, zone);
     if (event) calendar.addSubcomponent(event);
