@@ -42,10 +42,10 @@ function siteWords({ period, finished, planned }: SiteContents, openTask: (id: s
 export const renderSkylineBlock: RenderScene = (
   store,
   block,
-  { stateKey = block.id, popped = false } = {},
+  { stateKey = block.id, popped = false, place } = {},
 ) => {
   const palette = playTheme(block);
-  const contents = siteContents(store.data, block);
+  const contents = siteContents(store.data, block, place);
   const state = siteOf(stateKey, contents.siteKey);
   const isQuiet = prefersReducedMotion();
   // The scene in which the brick was being dragged has been redrawn, so the brick is released.
@@ -58,7 +58,7 @@ export const renderSkylineBlock: RenderScene = (
 
   const openTask = (id: string) => openScreen('openTaskWindow', store, id);
   const { buttons, showMode } = siteControls(state, palette, contents.by);
-  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block)));
+  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block, place)));
   return playCanvas(
     `is-skyline is-${palette}`,
     [siteWords(contents, openTask), playBar(palette, buttons)],
