@@ -212,12 +212,16 @@ export function habitPeriodProgress(
   const done = doneInPeriod(plan, habit, day, per);
   if (rule.kind === 'after') return { ...progress, done, want: null };
   if (rule.kind === 'fixed') {
+    const isWanted = (each: DayKey) =>
+      !isHabitPaused(habit, each) || habitEntryState(plan, habit.id, each) === 'done';
     const wanted = periodDays(day, per).filter(
-      (each) => !isBeforeStart(habit, each) && isFixedDay(habit, rule.days, each),
+      (each) => !isBeforeStart(habit, each) && isFixedDay(habit, rule.days, each) && isWanted(each),
     );
     return { ...progress, done, want: wanted.length };
   }
-  const want = isBeforeStart(habit, periodEnd(day, per)) ? 0 : rule.times;
+  const [first, last] = [periodStart(day, per), periodEnd(day, per)];
+  const isPaused = pausedDaysBetween(habit, first, last) === daysLeftInPeriod(first, per);
+  const want = isBeforeStart(habit, last) || (isPaused && done < rule.times) ? 0 : rule.times;
   return { ...progress, done, want, outOfReach: want > 0 && done + daysLeft < want };
 }
 

@@ -320,6 +320,10 @@ test('a period tells when its goal is out of reach', () => {
   });
   const begunLate = makeHabit(daily, { createdAt: '2026-04-15' });
   expect(habitPeriodProgress(plan, begunLate)).toMatchObject({ done: 1, want: 5 });
+  const paused = makeHabit(daily, { pausedFrom: '2026-04-13', pausedUntil: '2026-04-17' });
+  expect(habitPeriodProgress(plan, paused)).toMatchObject({ done: 1, want: 3 });
+  const rested = { ...quota, pausedFrom: '2026-04-01', pausedUntil: '2026-04-14' };
+  expect(['2026-04-06', today].map((day) => habitPeriodProgress(plan, rested, day).want)).toEqual([0, 4]);
 });
 
 describe('missed twice', () => {

@@ -24,7 +24,7 @@ test('tells what to plan next, and what state it is in', () => {
       on('Next week', '2026-03-10'),
       on('Some day', null),
     ],
-    habits: [makeHabit('Run')],
+    habits: [makeHabit('Run'), makeHabit('Swim', { pausedFrom: wednesday, pausedUntil: '2026-03-05' })],
     goals: [
       makeGoal('Book', {
         milestones: [

@@ -7,6 +7,7 @@ import { goalDatesInRange } from '#plan/goals/milestones.ts';
 import { userPillars } from '#plan/goals/pillars.ts';
 import { boardGoals, boardVisions } from '#plan/goals/vision-board.ts';
 import { isHabitPlannable } from '#plan/habits/habit-day-plan.ts';
+import { isHabitPaused } from '#plan/habits/habit-rules.ts';
 import { habitsOnPages } from '#plan/habits/habits-on-pages.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { openTasks, overdueCount, tasksOfDay, tasksOfWeek } from '#plan/tasks/task-queries.ts';
@@ -55,7 +56,7 @@ function dayRow(plan: PlanDocument, today: DayKey, minute: number): StretchOfTim
   const day = isForTomorrow ? addDays(today, 1) : today;
   const open = tasksOfDay(plan, day).filter(({ status }) => status === 'open').length;
   const habits = habitsOnPages(plan).filter(
-    (habit) => habitInSpace(plan, habit) && isHabitPlannable(plan, habit, day),
+    (habit) => habitInSpace(plan, habit) && !isHabitPaused(habit, day) && isHabitPlannable(plan, habit, day),
   ).length;
   return {
     tab: isForTomorrow ? 'tomorrow' : 'today',
