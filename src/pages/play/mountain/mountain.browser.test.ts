@@ -5,6 +5,7 @@ import { makeGoal } from '#kit/plans.ts';
 import { registerPlayScenes } from '#pages/play/play-scenes.ts';
 import { playStates } from '#pages/play/play-states.ts';
 import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { renderMountainBlock } from './mountain.ts';
 import type { MountainState } from './mountain-state.ts';
 
@@ -68,4 +69,22 @@ test('a mountain shows its goal in any state, else the first active goal, else w
   expect(openMountain(goals, { goalId: 'g-swim' }).words()).toContain('Cross the lake · ');
   expect(openMountain(goals, { goalId: 'g-gone' }).words()).toContain('Run · ');
   expect(openMountain([]).words()).toBe('Make a goal and its mountain appears here.');
+});
+
+test('the mountain and the block of goals show goals of other spaces only if the person has picked them', () => {
+  const spaces = ['Home', 'Work'].map((name, order) => ({ id: name, name, hue: 0, order, createdAt: '' }));
+  const goals = spaces.map(({ id }, order) => makeGoal(`${id} goal`, { spaceId: id, order }));
+  const picked = makeBlock('mountain', { id: 'picked', config: { goalId: goals[0]?.id } });
+  const blocks = [makeBlock('goals'), makeBlock('mountain'), picked];
+  const { page, store } = openPage(makeLayout([makeRow([blocks])]), { spaces, goals });
+  const shown = () =>
+    blocks.map(({ id }) => {
+      const text = page.querySelector(`[data-block-id="${id}"]`)?.textContent ?? '';
+      return ['Home goal', 'Work goal'].filter((title) => text.includes(title)).join(', ');
+    });
+  expect(shown()).toEqual(['Home goal, Work goal', 'Home goal', 'Home goal']);
+  setCurrentSpace(store.data, 'Work');
+  onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+  drawNow();
+  expect(shown()).toEqual(['Work goal', 'Work goal', 'Home goal']);
 });
