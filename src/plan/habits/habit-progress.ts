@@ -177,21 +177,23 @@ export function habitStreak(plan: PlanDocument, habit: Habit, day: DayKey = toda
 }
 
 /**
- * The longest run of done days within the last days, for habits with fixed days and for limits. If the present run began
- * earlier, all of it counts.
+ * The longest run of done days within the last days, for habits with fixed days and for limits. If a run of fixed days
+ * began earlier, all of it counts.
  */
 export function bestStreak(plan: PlanDocument, habit: Habit, days = 90, day: DayKey = todayKey()): number {
   const { kind } = habitRule(habit);
   if (kind !== 'fixed' && kind !== 'limit') return 0;
   let best = habitStreak(plan, habit, day);
   let run = 0;
+  let runEnd = day;
   for (const each of livedDays(habit, day, days)) {
     const state = habitDayState(plan, habit, each);
     if (passedOver(state)) continue;
+    if (run === 0) runEnd = each;
     run = isDoneState(state) ? run + 1 : 0;
     best = Math.max(best, run);
   }
-  return best;
+  return run > 0 ? Math.max(best, habitStreak(plan, habit, runEnd)) : best;
 }
 
 /** Progress within the period that contains a day. */

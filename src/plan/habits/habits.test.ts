@@ -291,6 +291,10 @@ test('a run of days survives skipped and free days, not a missed one', () => {
   expect(bestStreak(plan, weekdays)).toBe(5);
   // A run that began before the days that are looked at counts as a whole.
   expect(bestStreak(planWith(marksBack(today, doneFor(12))), makeHabit(daily), 7)).toBe(12);
+  const forgotten = planWith(marksBack(today, ['done', '', ...doneFor(12)]));
+  expect([bestStreak(forgotten, makeHabit(daily), 7), habitStreak(forgotten, makeHabit(daily))]).toEqual([
+    12, 1,
+  ]);
   const thursdays = Array.from({ length: 300 }, (_, week) => [addDays(today, -7 * week), 'done'] as const);
   const weekly = makeHabit({ kind: 'fixed', days: [4] }, { createdAt: '2019-01-01' });
   expect(habitStreak(planWith(Object.fromEntries(thursdays)), weekly)).toBe(300);
