@@ -25,6 +25,7 @@ import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { isLinkable } from '#tasks/linkable-tasks.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 
@@ -107,7 +108,7 @@ function linkToGoal(
     ),
     tasks: picker('task', () =>
       data.tasks
-        .filter((task) => task.status === 'open' && !tasks(task))
+        .filter((task) => isLinkable(data, task) && !tasks(task))
         .map(({ id, title, listId }) => ({ id, label: title, sub: listLabelById(data, listId) })),
     ),
     habits: picker('habit', () =>

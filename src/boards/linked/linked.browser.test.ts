@@ -149,12 +149,13 @@ test('the tasks of a goal can be sorted, and grouped under headings', () => {
 
 test('a goal shows what belongs to it, and existing items can be linked to it', () => {
   const store = makeStore({
-    lists: [{ ...words, links: [] }, makeList('Films')],
+    lists: [{ ...words, links: [] }, makeList('Films'), makeList('Board', { secluded: true })],
     goals: [learn],
     tasks: [
       makeTask('Learn ten words', { listId: words.id }),
       makeTask('Call Oma', { goalId: learn.id }),
       makeTask('Watch a film'),
+      makeTask('Secret', { listId: 'l-board' }),
     ],
   });
   showInParts(main, () => renderGoalColumns(store, learn.id, undefined));
@@ -172,6 +173,8 @@ test('a goal shows what belongs to it, and existing items can be linked to it', 
   expect(openNew.mock.lastCall?.[1]).toMatchObject({ goalId: learn.id, board: { id: words.id } });
 
   press('+ Link', column('Tasks'));
+  const offered = [...document.querySelectorAll('.link-option')].map((option) => option.textContent);
+  expect(offered).toEqual(['Watch a film']);
   button('Watch a film').click();
   press('Close');
   expect(column('Tasks')?.textContent).toContain('Watch a film');

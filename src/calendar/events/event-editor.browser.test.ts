@@ -5,7 +5,7 @@ import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
-import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventById, isEventHidden } from '#plan/calendar/calendar-events.ts';
@@ -38,7 +38,8 @@ function setTime(name: string, value: string): void {
 
 function ownStore(): PlanStore {
   const store = makeStore({
-    tasks: [makeTask('Slides')],
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Board', { secluded: true })],
+    tasks: [makeTask('Slides'), makeTask('Secret', { listId: 'l-board' })],
     calendar: { connectedAs: null, sources: [workCalendar], lastSyncedAt: null, lastError: null },
   });
   googleClient().useLocal(makeLocalCalendarSource(store));
@@ -233,6 +234,7 @@ describe('an event of the plan', () => {
     await openEvent(store, event);
     write('Title', 'Great talk');
     press('Link to this event');
+    expect(buttonsNamed('SecretTask')).toEqual([]);
     press('SlidesTask');
     press('Close');
     expect(store.data.tasks[0]).toMatchObject({ eventId: event.id, scheduledStart: '09:00' });

@@ -4,7 +4,7 @@ import { surroundings } from '#foundation/signals.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { standInForGoogle, workCalendar } from '#kit/google-calendar.ts';
-import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -105,6 +105,23 @@ describe('the tasks of an event', () => {
     pressKey('Enter');
     expect(store.tasksOfEvent('talk').map(({ title }) => title)).toEqual(['Print handouts']);
     expect(popover()).toBeNull();
+  });
+
+  test('are offered from a secluded list on its own page only', () => {
+    const store = open(
+      {},
+      { tasks: [makeTask('Slides', now), makeTask('Secret', { ...now, listId: 'l-board' })] },
+    );
+    store.data.lists.push(makeList('Board', { secluded: true }));
+    press('Link a task');
+    const found = () => [...document.querySelectorAll('.ep-option')].map((each) => each.textContent);
+    expect(found()).toEqual(['SlidesInbox']);
+    write('Find a task to link', 'secret');
+    expect(found()).toEqual([]);
+    history.replaceState(null, '', '#list?q=l-board');
+    write('Find a task to link', 'secre');
+    expect(found()).toEqual(['SecretBoard']);
+    history.replaceState(null, '', '#');
   });
 
   test('are completed together with the event', () => {

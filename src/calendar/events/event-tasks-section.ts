@@ -14,6 +14,7 @@ import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
+import { isLinkable } from '#tasks/linkable-tasks.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import type { EventView } from './event-view.ts';
 
@@ -84,7 +85,7 @@ function findTasks({ store, event }: EventView, typed: string): Task[] {
   return store.data.tasks
     .filter(
       (task) =>
-        task.status === 'open' &&
+        isLinkable(store.data, task) &&
         !isTaskOfEvent(task, event) &&
         (typed ? searchForm(task.title).includes(searchForm(typed)) : isOfDay(task)),
     )

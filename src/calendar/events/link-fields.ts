@@ -7,6 +7,7 @@ import { derived } from '#plan/document/derived.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { isLinkable } from '#tasks/linkable-tasks.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import { windowRow } from '#tasks/window/item-window.ts';
@@ -21,7 +22,9 @@ const openTasksByTitle = derived((plan) =>
 /** The open tasks that can be linked to an event: first those of its day, then those without a day. */
 function linkableTasks({ data }: PlanStore, event: CalendarEvent | undefined, day: DayKey) {
   if (!event) return [];
-  const others = openTasksByTitle(data).filter((task) => !isTaskOfEvent(task, event));
+  const others = openTasksByTitle(data).filter(
+    (task) => isLinkable(data, task) && !isTaskOfEvent(task, event),
+  );
   const ofDay = others.filter(({ scheduledFor }) => scheduledFor === day);
   return [...ofDay, ...others.filter(({ scheduledFor }) => !scheduledFor)]
     .slice(0, mostTasks)

@@ -11,6 +11,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { isLinkable } from '#tasks/linkable-tasks.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 /** Opens the Create sheet for a new item of a pillar. */
@@ -51,7 +52,7 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
       () => data.tasks,
       () =>
         data.tasks
-          .filter((task) => task.status === 'open' && !shown.tasks(task))
+          .filter((task) => isLinkable(data, task) && !shown.tasks(task))
           .map(({ id, title, listId }) => ({ id, label: title, sub: listLabelById(data, listId) })),
     ),
     habits: picker(

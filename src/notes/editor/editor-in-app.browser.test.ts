@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { MemoryRepository } from '#kit/memory-repository.ts';
-import { makeEvent, makeNote, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeList, makeNote, makePlan, makeTask } from '#kit/plans.ts';
 import { button, toastText } from '#kit/screen.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { renderRichView } from '#notes/rich-view.ts';
@@ -38,7 +38,12 @@ beforeEach(() => {
   setClock('2026-03-03T10:00:00Z');
   const plan = makePlan({
     notes: [makeNote('Trip', { body: 'See' })],
-    tasks: [makeTask('Book the ferry'), makeTask('Pack', { status: 'done' })],
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Board', { secluded: true })],
+    tasks: [
+      makeTask('Book the ferry'),
+      makeTask('Pack', { status: 'done' }),
+      makeTask('Secret', { listId: 'l-board' }),
+    ],
     events: [
       makeEvent('Concert', '2026-08-30'),
       makeEvent('Dentist', '2026-02-01'),
@@ -71,7 +76,7 @@ test('after leaving the text, undo still works there if nothing else was changed
   leave();
   store.toggleTaskDone('t-pack');
   await undo();
-  expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done']);
+  expect(store.data.tasks.map(({ status }) => status)).toEqual(['done', 'done', 'open']);
   expect(document.querySelector('.rich-body')?.textContent).toBe('See?');
 });
 

@@ -11,6 +11,7 @@ import { seriesOf } from '#plan/tasks/task-series.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { isLinkable } from '#tasks/linkable-tasks.ts';
 import { type RichLinkProvider, registerRichLinkProvider, type TextLinkKind } from './item-links.ts';
 
 const daysBack = 30;
@@ -26,7 +27,7 @@ interface Linkable {
 /** What a text can link to: open tasks, followed by events within some days of today. */
 function linkables({ data }: PlanStore): Linkable[] {
   const tasks = data.tasks
-    .filter(({ status }) => status === 'open')
+    .filter((task) => isLinkable(data, task))
     .map(({ id, title }) => ({ kind: 'task' as const, id, label: title, sub: 'Task' }));
   const [from, to] = [addDays(todayKey(), -daysBack), addDays(todayKey(), daysAhead)];
   const events = planEvents(data)
