@@ -149,8 +149,10 @@ export function habitSuccessRatio(
     const counted = unskipped().filter((each) => isDone(each) || !isHabitPaused(habit, each));
     if (counted.length < rule.everyDays) return null;
     const done = counted.filter(isDone).length;
-    const turns = Math.max(1, Math.round(counted.length / rule.everyDays));
-    return success(Math.min(done, turns), turns, 'turn');
+    const turns = counted.length / rule.everyDays;
+    // The last turn may still be under way, so it counts only if the habit was done often enough.
+    const due = Math.min(Math.max(done, Math.floor(turns)), Math.round(turns));
+    return success(Math.min(done, due), due, 'turn');
   }
   const states = unskipped()
     .map((each) => habitDayState(plan, habit, each))

@@ -107,7 +107,7 @@ test.each<[string, HabitRecurrence, done: string[], kept: string | null]>([
   ['weekdays', { kind: 'fixed', days: [1, 2, 3, 4, 5] }, ['2026-02-05', '2026-03-03'], '3/6 days'],
   ['times a week', { kind: 'quota', times: 1, per: 'week' }, ['2026-02-17'], '1/2 weeks'],
   ['times a month', { kind: 'quota', times: 4, per: 'month' }, [], null],
-  ['every few days', { kind: 'after', everyDays: 3 }, ['2026-02-05'], '2/3 times it came round'],
+  ['every few days', { kind: 'after', everyDays: 3 }, ['2026-02-05'], '2/2 times it came round'],
   // A limit is kept as easily during a pause.
   ['a limit', { kind: 'limit', atMost: 1, per: 'week' }, [], '4/4 weeks'],
 ])('a pause counts against no habit, also when the next one has begun: %s', (_, recurrence, done, kept) => {

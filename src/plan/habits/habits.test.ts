@@ -261,6 +261,13 @@ describe('success', () => {
       marksBack(today, ['done', '', 'done', '', 'done', '', 'done']),
       '3/3 times it came round',
     ],
+    [
+      'turns of ten days, always on time',
+      { kind: 'after', everyDays: 10 },
+      '2026-01-01',
+      Object.fromEntries(['2026-03-19', '2026-03-29', '2026-04-08'].map((day) => [day, 'done'])),
+      '2/2 times it came round',
+    ],
     ['too few days for a turn', { kind: 'after', everyDays: 7 }, '2026-04-12', {}, null],
   ])('%s', (_, rule, createdAt, marks, text) => {
     expect(textOf(marks, makeHabit(rule, { createdAt }))).toBe(text);
