@@ -67,6 +67,7 @@ const plan = makePlan({
     task('Task, private pillar', { pillarId: 'p-private' }),
     task('Task, list of private pillar', { listId: 'l-of-pillar' }),
     task('Task, goal of private pillar', { goalId: 'g-goal-private-pillar' }),
+    task('Task, event of private calendar', { eventId: 'ev-event-private-calendar' }),
   ],
   habits: [makeHabit('Habit'), makeHabit('Habit, secluded list', { listId: 'l-secluded' })],
   notes: [
@@ -146,6 +147,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Task, private pillar': 'link widget search',
     'Task, list of private pillar': 'link widget search',
     'Task, goal of private pillar': 'link widget search',
+    'Task, event of private calendar': 'link widget search',
     Habit: 'assistant app widget search',
     'Habit, secluded list': '',
     Note: 'assistant app widget search',

@@ -113,7 +113,7 @@ test('each kind of proposal is added as its card says, and then counts as done',
   const { tasks, habits, notes, notepads, timeBlocks, pillarVisions } = store.data;
   expect(tasks.toReversed()).toMatchObject([
     { title: 'Gym', starred: true, scheduledFor: '2026-03-04', repeat: { unit: 'week', days: [1, 3] } },
-    { title: 'Bring papers', eventId: 'ev-dentist', scheduledStart: '14:00' },
+    { title: 'Bring papers', eventId: 'ev-dentist', scheduledFor: '2026-03-05', scheduledStart: '13:00' },
     { title: 'Milk', listId: 'l-errands', status: 'open', estimateMin: 5 },
   ]);
   expect(habits).toMatchObject([

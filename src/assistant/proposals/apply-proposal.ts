@@ -85,7 +85,12 @@ function addTask(store: PlanStore, item: TaskProposal): void {
     ...(starred && { starred }),
   });
   if (repeat) store.setTaskRepeat(id, repeat);
-  if (eventId) store.linkTaskToEvent(id, eventId);
+  if (eventId) {
+    store.linkTaskToEvent(id, eventId);
+    // Linking a task to an event sets its time, but that of the proposal takes precedence.
+    const isOnDay = recordById(store.data.tasks, id)?.scheduledFor === scheduledFor;
+    if (scheduledFor && (time || !isOnDay)) store.scheduleTask(id, scheduledFor, time ?? null);
+  }
   if (list) putOnList(store, id, list);
 }
 

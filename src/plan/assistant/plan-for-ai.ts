@@ -38,17 +38,20 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
     goals: known('goals', plan.goals, ({ pillarId }) => [pillarId]),
     lists: known('tasks', plan.lists, (list) => [list.goalId, list.servesGoalId, ...pillarIdsOf(list)]),
     notepads: known('notes', plan.notepads, pillarIdsOf),
-    tasks: known('tasks', plan.tasks, (task) => [task.listId, task.goalId, ...pillarIdsOf(task)]),
+    calendar: {
+      ...noCalendars(),
+      sources: known('events', calendar.sources, ({ pillarId }) => [pillarId]),
+    },
+    events: known('events', plan.events, (event) => [event.sourceId, event.boardId, ...pillarIdsOf(event)]),
+    tasks: known('tasks', plan.tasks, (task) => [
+      ...[task.listId, task.goalId, task.eventId],
+      ...pillarIdsOf(task),
+    ]),
     habits: known('habits', plan.habits, (habit) => [habit.listId, habit.goalId, ...pillarIdsOf(habit)]),
     notes: known('notes', plan.notes, (note) => [
       ...[note.notebookId, note.attachedToId],
       ...linkIdsOf(note, 'list'),
       ...pillarIdsOf(note),
     ]),
-    calendar: {
-      ...noCalendars(),
-      sources: known('events', calendar.sources, ({ pillarId }) => [pillarId]),
-    },
-    events: known('events', plan.events, (event) => [event.sourceId, event.boardId, ...pillarIdsOf(event)]),
   };
 }
