@@ -98,7 +98,8 @@ test(
         const isOver = over.then(() => true);
         const later = () => new Promise<false>((done) => setTimeout(done, 5_000, false));
         // If a file couldn't be fetched, the build isn't installed, and browsers only try again at their next check.
-        do await registration.update().catch(() => {});
+        // A check can take until long after the new build is there, so nothing waits for its end.
+        do registration.update().catch(() => {});
         while (!(await Promise.race([isOver, later()])));
       }, taken);
     };
