@@ -40,7 +40,9 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
       const says = mode === 'resize' ? 'Changed the duration' : 'Moved the task';
       if (mode === 'resize') changeTask(store, task.id, says, { estimateMin: length });
       else planTask(store, task.id, day, clockOf(start), says);
-      undoDragToast(store, says);
+      const isSame =
+        mode === 'resize' ? length === task.estimateMin : day === task.scheduledFor && clockOf(start) === at;
+      if (!isSame) undoDragToast(store, says);
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
     dropOff: untimedDropOff(store, task.id),
