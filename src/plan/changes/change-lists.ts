@@ -19,7 +19,7 @@ const ownSourceId = 'orvane-local';
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt'];
 
 /** Fields that an undo leaves alone. What a sync has written since the step is about the other side. */
-export const keptFields: Readonly<Record<string, readonly string[]>> = {
+export const fieldsLeftByUndo: Readonly<Record<string, readonly string[]>> = {
   // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
   // their stamps.
   tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'],
@@ -394,7 +394,7 @@ function takenBack(change: ItemChange, current: unknown, now: IsoTime, sent: Rea
   if (isPlainObject(current)) {
     // Nobody has unlinked a board without a link that has this time of before: another board has taken its link over.
     const gaveLink = !current.gtaskListId && current.gtaskUnlinkedAt === restored.gtaskUnlinkedAt;
-    for (const field of keptFields[key] ?? []) {
+    for (const field of fieldsLeftByUndo[key] ?? []) {
       if (gaveLink && gtaskBoardFields.includes(field)) continue;
       if (field in current) restored[field] = current[field];
       else delete restored[field];

@@ -1,7 +1,7 @@
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import { leadingFields } from '#plan/sync/merge-record-from-base.ts';
 import { mergeWritten } from '#plan/sync/merge-texts.ts';
-import { isPlainObject, keptFields, type PlanValues, sameJson } from './change-lists.ts';
+import { fieldsLeftByUndo, isPlainObject, type PlanValues, sameJson } from './change-lists.ts';
 import { keepsOrder } from './record-changes.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -16,7 +16,7 @@ const mendedNotes: ReadonlySet<string> = new Set(['tombs', 'gtaskGone']);
 /** Fields that nobody writes: stamps, and what a sync knows. */
 const unwritten: ReadonlySet<string> = new Set([
   ...['createdAt', 'updatedAt', 'markedAt', 'syncedAt', 'history'],
-  ...Object.values(keptFields).flat(),
+  ...Object.values(fieldsLeftByUndo).flat(),
 ]);
 
 /** Fields that make no sense when one of them is undone and another one was changed elsewhere, each with the main one. */
