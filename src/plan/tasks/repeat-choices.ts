@@ -9,7 +9,7 @@ import {
   weekdayOf,
 } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { type RepeatRuleDraft, workWeek } from './repeat-rules.ts';
+import { anchoredDayOfMonth, type RepeatRuleDraft, workWeek } from './repeat-rules.ts';
 
 /** The parts of a rule that say when it repeats; the rest says from when and how often. */
 export type RepeatShape = Omit<RepeatRuleDraft, 'until' | 'count' | 'from'>;
@@ -60,7 +60,7 @@ export function repeatPresets(day: DayKey): RepeatPreset[] {
 export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   if (rule.unit !== 'month' || rule.fixed) return rule;
   if (rule.monthMode !== 'weekday') {
-    return { ...rule, fixed: true, monthMode: 'date', dayOfMonth: rule.dayOfMonth ?? dayNumber(day) };
+    return { ...rule, fixed: true, monthMode: 'date', dayOfMonth: anchoredDayOfMonth(rule, day) };
   }
   const weekOfMonth = rule.weekOfMonth ?? Math.min(5, Math.ceil(dayNumber(day) / 7));
   return { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth };

@@ -159,10 +159,13 @@ export function firstRepeatDayFrom(rule: RepeatRuleDraft, day: DayKey): DayKey |
   return isRepeatDay(rule, day) ? day : nextRepeatDate(rule, day);
 }
 
+/** Whether the rule says on which days it falls, and not only how often. */
+export const namesDays = ({ unit, days, fixed }: RepeatRule): boolean =>
+  unit === 'week' ? Boolean(days?.length) : unit === 'month' && Boolean(fixed);
+
 /** Whether the rule keeps its own days, whatever day one of its tasks is moved to. */
 export function repeatPinsDays(rule: RepeatRule): boolean {
-  if (rule.from === 'completed') return false;
-  return rule.unit === 'week' ? Boolean(rule.days?.length) : rule.unit === 'month' && Boolean(rule.fixed);
+  return rule.from !== 'completed' && namesDays(rule);
 }
 
 /**
@@ -185,12 +188,28 @@ export function nextAfterDone(
     delete normal.dayOfMonth;
     delete normal.weekOfMonth;
   }
-  let date = stepOn(normal, (counted ? null : scheduled) ?? doneOn);
+  // A rule that names its days has had the day of the task, also if that was done before.
+  const isEarly = scheduled !== null && scheduled > doneOn && namesDays(normal);
+  let date = stepOn(normal, (counted && !isEarly ? null : scheduled) ?? doneOn);
   for (let steps = 0; date && date < doneOn && steps < maxCatchUpSteps; steps += 1) {
     date = stepOn(normal, date);
   }
   if (!date || (normal.until && date > normal.until)) return null;
   return { date, doneCount };
+}
+
+/** The next days on which a task comes, if it is done on each of its days, or today if that is over. */
+export function comingDays(rule: RepeatRuleDraft, day: DayKey, howMany = 3): DayKey[] {
+  const days: DayKey[] = [];
+  const today = todayKey();
+  let next: NextOccurrence | null = { date: day, doneCount: 0 };
+  while (days.length < howMany) {
+    const [doneOn = today] = [next.date, today].sort().reverse();
+    next = nextAfterDone(rule, next.date, doneOn, next.doneCount);
+    if (!next) break;
+    days.push(next.date);
+  }
+  return days;
 }
 
 /** The next days of a rule, each counted from the one before it. */

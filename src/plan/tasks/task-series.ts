@@ -12,8 +12,8 @@ import {
   anchoredDayOfMonth,
   anchorRepeatToDate,
   isRepeatDay,
+  namesDays,
   nextAfterDone,
-  repeatPinsDays,
 } from './repeat-rules.ts';
 import { reminderAtForRule } from './task-reminders.ts';
 
@@ -28,9 +28,11 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
+const hasOwnDays = (rule: RepeatRule): boolean => rule.from !== 'completed' || namesDays(rule);
+
 /** The day that a task has in its series, even if only this one was moved to another day. */
 export function usualDay({ repeat, scheduledFor, movedDay }: Task): DayKey | null {
-  const isMoved = repeat && repeat.from !== 'completed' && movedDay?.day === scheduledFor;
+  const isMoved = repeat && hasOwnDays(repeat) && movedDay && movedDay.day === scheduledFor;
   return isMoved ? movedDay.usual : scheduledFor;
 }
 
@@ -38,7 +40,7 @@ export function usualDay({ repeat, scheduledFor, movedDay }: Task): DayKey | nul
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
   const { repeat, scheduledFor, movedDay } = task;
   const usual = usualDay(task);
-  if (!repeat || repeat.from === 'completed' || !usual || !day || day === usual) return undefined;
+  if (!repeat || !hasOwnDays(repeat) || !usual || !day || day === usual) return undefined;
   const { deadline = null } = (usual !== scheduledFor && movedDay) || task;
   return { day, usual, deadline };
 }
@@ -60,10 +62,7 @@ export function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>
   if (day === scheduledFor || 'movedDay' in changes) return {};
   const isLate = (usualDay(task) ?? '') < todayKey();
   const staysInSeries =
-    repeat &&
-    day &&
-    repeatPinsDays(repeat) &&
-    (isLate || !isRepeatDay(repeat, day) || isDayDone(plan, task, day));
+    repeat && day && namesDays(repeat) && (isLate || !isRepeatDay(repeat, day) || isDayDone(plan, task, day));
   const moved = staysInSeries ? movedAlone(task, day) : undefined;
   return moved || movedDay ? { movedDay: moved } : {};
 }
@@ -109,7 +108,7 @@ export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
  * has chosen another one since, which is for all days.
  */
 export function usualStart({ repeat, scheduledStart, dayStart }: Task): ClockTime | null {
-  return repeat && dayStart?.start === scheduledStart ? dayStart.usual : scheduledStart;
+  return repeat && dayStart && dayStart.start === scheduledStart ? dayStart.usual : scheduledStart;
 }
 
 /** The start that a task has when it moves to a day, or to none, and nobody chooses a time. */

@@ -10,10 +10,10 @@ import { followedDiv, storingShown } from '#foundation/ui/parts.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
 import {
+  comingDays,
   defaultRepeatRule,
   firstRepeatDayFrom,
   isRepeatDay,
-  nextRepeatDate,
   normalizeRepeatRule,
 } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
@@ -50,7 +50,9 @@ function typedRule(
     error.textContent = rule === null ? notUnderstood : '';
     if (!rule) return;
     field.value = '';
-    onRead(rule.unit === 'week' && !rule.days ? { ...rule, days: [weekdayOf(day)] } : rule);
+    onRead(
+      rule.unit === 'week' && !rule.days ? { ...rule, days: [weekdayOf(day)] } : anchorForPicker(rule, day),
+    );
   };
   field.addEventListener('change', read);
   field.addEventListener('keydown', (event) => {
@@ -70,8 +72,9 @@ function dayWarning(
 ): HTMLElement | undefined {
   if (isRepeatDay(rule, day)) return undefined;
   const own = pickerDayText(day, true);
-  const next = move && firstRepeatDayFrom(rule, day);
-  const following = move && nextRepeatDate(rule, day);
+  const today = todayKey();
+  const next = move && firstRepeatDayFrom(rule, day > today ? day : today);
+  const [following] = move ? comingDays(rule, day, 1) : [];
   const keep = () => {
     close();
     set(rule);

@@ -10,6 +10,7 @@ import { quickTimeClocks, shortClock } from '#plan/tasks/day-times.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
 import {
   applyReminderChoice,
+  isPutOff,
   isReminderChoice,
   type RuledReminder,
   reminderButtonChoices,
@@ -98,8 +99,10 @@ export function reminderTriButtons(
 ): HTMLElement {
   const choices = task.scheduledFor ? reminderButtonChoices(task, store.data.settings) : [];
   const now = nowStamp();
+  // One that was put off shows the time at which it reminds now.
+  const shown = isPutOff(task) ? { ...task, remindRule: null } : task;
   const buttons = choices.map((choice): TriButton => {
-    if (isReminderChoice(task, choice)) {
+    if (isReminderChoice(shown, choice)) {
       return { label: choice.label, on: true, title: 'No reminder', run: () => onPick(noReminder) };
     }
     const reminder = applyReminderChoice(task, choice);
@@ -112,7 +115,7 @@ export function reminderTriButtons(
       run: () => onPick(reminder),
     };
   });
-  const isOther = Boolean(task.remindAt) && !choices.some((choice) => isReminderChoice(task, choice));
+  const isOther = Boolean(task.remindAt) && !choices.some((choice) => isReminderChoice(shown, choice));
   const openPanel = (button: HTMLButtonElement) =>
     openFieldPopover(
       button,
@@ -136,7 +139,7 @@ export function reminderTriButtons(
     buttons[0],
     buttons[1],
     {
-      label: isOther ? reminderLabel(task) : pickLabel,
+      label: isOther ? reminderLabel(shown) : pickLabel,
       on: isOther,
       ico: iconPaths.bell,
       title: 'Remind me',
@@ -160,7 +163,7 @@ export function repeatTriButton(binding: RepeatBinding, day: DayKey | null, usua
       ico: repeatIconPath,
       title: value ? 'Change how it repeats' : 'Repeat',
       opens: true,
-      run: (button) => openRepeatPicker(button, binding, day),
+      run: (button) => openRepeatPicker(button, binding, usual),
     },
   ]);
   if (!value) return bar;

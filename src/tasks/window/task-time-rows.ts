@@ -72,8 +72,11 @@ export function taskTimeRows(
     const control = reminderTriButtons(
       store,
       { ...task, repeats: Boolean(repeat) },
-      ({ remindAt, remindRule }) => {
-        const at = remindAt && remindRule ? reminderAtForRule(now(), remindRule) : remindAt;
+      ({ remindAt, remindRule: picked }) => {
+        // An exact time is for this one only. The others keep theirs.
+        const { remindRule: own, repeat: repeats } = now();
+        const remindRule = repeats && remindAt && !picked && own && own.every !== false ? own : picked;
+        const at = remindAt && picked && remindRule ? reminderAtForRule(now(), remindRule) : remindAt;
         changeTask(store, id, 'Changed the reminder', {
           ...(at !== undefined && { remindAt: at }),
           remindRule,

@@ -141,7 +141,9 @@ test.each<[string, RepeatRule, day: string, to: string, next: string]>([
   expect(overdueCount(store.data)).toBe(to < '2026-03-04' ? 1 : 0);
   store.toggleTaskDone('t-water');
   expect(store.data.tasks[0]).toMatchObject({ status: 'done', scheduledFor: to });
-  expect(onlyOpen(store)).toMatchObject({ scheduledFor: next, scheduledStart: '17:00' });
+  // If only this one was moved, its hour was meant for this one, too.
+  const start = repeat.days ? '09:00' : '17:00';
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: next, scheduledStart: start });
 });
 
 const twoWeekly: RepeatRule = { ...weekly, n: 2 };

@@ -19,6 +19,7 @@ import {
   occurrenceOn,
   seriesOf,
   startWhenMoved,
+  usualStart,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -104,7 +105,12 @@ export const taskOperations = {
     const before = task.scheduledFor;
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
     const more = retimed && { ...afterDayStart(task, changes), ...afterMove(this.data, task, changes) };
-    assignChanges(task, { ...syncImpactAlias(changes), ...more });
+    const { scheduledStart: start } = changes;
+    const usual = usualStart(task);
+    // Who moves only this one to another day and hour means both for this one.
+    const isMovedAlone = more && more.movedDay !== undefined;
+    const dayStart = isMovedAlone && start && start !== usual ? { start, usual } : undefined;
+    assignChanges(task, { ...syncImpactAlias(changes), ...more, ...(dayStart && { dayStart }) });
 
     if (!('eventOwnTime' in changes)) {
       if ('eventId' in changes) delete task.eventOwnTime;
