@@ -57,6 +57,13 @@ test.each([
     ],
   ],
   [
+    'that is listed with the end of each day',
+    [
+      'DTSTART:20260301T080000Z',
+      'RDATE;VALUE=PERIOD:20260303T080000Z/PT1H,20260305T080000Z/20260305T090000Z',
+    ],
+  ],
+  [
     'that ends on a day without a time',
     ['DTSTART:20260301T080000Z', 'RRULE:FREQ=DAILY;INTERVAL=2;UNTIL=20260305'],
   ],

@@ -132,11 +132,14 @@ function nameFirstAndLast({ component, startDate }: ICAL.Event): void {
     const { year, month, day } = rule.until;
     rule.until = new ICAL.Time({ year, month, day, hour: 23, minute: 59, second: 59 }, startDate.zone);
   }
-  const listed = component.getAllProperties('rdate').flatMap((dates) => dates.getValues());
-  const isFirst = (listed: unknown) => {
-    const day = listed instanceof ICAL.Period ? listed.start : listed;
-    return day instanceof ICAL.Time && day.compare(startDate) === 0;
-  };
+  const listed = component.getAllProperties('rdate').flatMap((dates) => {
+    // The library can't go through days that are listed with their ends.
+    const days = dates.getValues().map((day) => (day instanceof ICAL.Period ? day.start : day));
+    if (dates.type === 'period') dates.resetType('date-time');
+    dates.setValues(days);
+    return days;
+  });
+  const isFirst = (day: unknown) => day instanceof ICAL.Time && day.compare(startDate) === 0;
   if (!rules.length && !listed.some(isFirst)) component.addPropertyWithValue('rdate', startDate.clone());
 }
 

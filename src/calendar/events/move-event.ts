@@ -34,10 +34,9 @@ async function writeTime(
 ): Promise<MovedSeries | undefined> {
   const { id, sourceId, title, date: from } = event;
   const pillarId = pillarOfEvent(store.data, event);
-  const changed =
-    scope === 'this' ? undefined : store.changedCopies(event.seriesId).filter((other) => other.id !== id);
+  const changed = scope === 'this' ? undefined : store.changedCopies(event.seriesId);
   const moved = await moveRecurringEvent(event, scope, time, way);
-  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved, changed);
+  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries({ ...moved, timedWith: id }, changed);
   if (time.date !== from && moved?.taken === undefined) {
     store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: time.date });
   }

@@ -176,18 +176,20 @@ function nextDayIn(
 
 /**
  * Whether an event that was moved by itself stays an exception when its series changes. With a new rule, it does if the
- * rule has the day for which it was planned, but not the one on which it is now.
+ * rule has the day for which it was planned, unless the day on which it is now is new in it.
  */
 function isApart(
   occurrence: SavedEvent,
   changes: GoogleEvent,
+  { recurrence = [] }: GoogleEvent,
   rule: readonly string[] | undefined,
   zone: string,
 ): boolean {
   if (changes.start || changes.end) return false;
   if (!rule?.length) return !rule;
   const [planned, now] = [instanceOriginalDate(occurrence, zone), seriesStartDate(occurrence, zone)];
-  return isOnRule(rule, planned, planned) && !isOnRule(rule, planned, now);
+  const isNewDay = isOnRule(rule, planned, now) && !isOnRule(recurrence, planned, now);
+  return isOnRule(rule, planned, planned) && !isNewDay;
 }
 
 /** How one event of a series was changed together with others. */
@@ -266,7 +268,7 @@ export async function saveFollowing(
       : stored;
   const { zone, rule } = daysOfChange(series, occurrence, changes, newRule);
   const since = instanceOriginalDate(occurrence, zone);
-  const staysApart = isApart(occurrence, changes, rule, zone);
+  const staysApart = isApart(occurrence, changes, stored, rule, zone);
   const times = staysApart ? plannedTimes(since, series, zone) : occurrence;
   const { start, end } = times;
   const body: GoogleEvent = {
@@ -371,7 +373,7 @@ export async function saveWholeSeries(
   const body: GoogleEvent = rule?.length === 0 ? { ...copiedFrom(occurrence), ...told } : told;
   const from = instanceOriginalDate(occurrence, zone);
   const hasNewTimes = rule !== undefined || Boolean(changes.start || changes.end);
-  const isMoved = hasNewTimes && !isApart(occurrence, changes, rule, zone);
+  const isMoved = hasNewTimes && !isApart(occurrence, changes, series, rule, zone);
   const to = isMoved ? seriesStartDate({ ...occurrence, ...changes }, zone) : from;
   const before = series.recurrence ?? [];
   const start = seriesStartDate(series, zone);
@@ -391,10 +393,11 @@ export async function saveWholeSeries(
   if (!Object.keys(body).length) return { from: id, to: id, days, only, taken };
   const options = { notify, withMeet: Boolean(body.conferenceData) };
   const changed = [...Object.keys(changes), ...(changes.start || changes.end ? ['start', 'end'] : [])];
+  const hasNewRule = rule !== undefined;
   const saved = await saveWithExceptions(client, calendarId, series, body, {
-    ...{ since: from, later, zone, changed, move, hasNewRule: rule !== undefined, options },
+    ...{ since: from, later, zone, changed, move, hasNewRule, options },
   });
-  return { from: id, to: saved.id, days, only, taken };
+  return { from: id, to: saved.id, days, only, taken, hasNewRule };
 }
 
 /** How a whole series changes together with one of its events. */
@@ -425,11 +428,6 @@ async function saveWithExceptions(
   const before = await exceptionsOf(client, calendarId, series);
   const exceptions = withoutChanged(before, together);
   const opened = before.find(({ day }) => addDays(day, later) === since);
-  if (opened?.changes?.start && changed.includes('start')) {
-    // An event that was moved by itself returns to the times of the series if it now moves with the others.
-    await client.saveRaw(calendarId, opened.id, seriesTimes(since, series, {}, zone));
-  }
-  const saved = await save();
   const { firstDay, lines } = move;
   const usualStart = seriesTimes(firstDay, series, {}, zone).start;
   const nextOf = nextDayIn(move, hasNewRule);
@@ -442,11 +440,18 @@ async function saveWithExceptions(
     ([name]) => name in usualFields && changed.includes(name) && name in (opened?.changes ?? {}),
   );
   try {
+    if (opened?.changes?.start && changed.includes('start')) {
+      // An event that was moved by itself returns to the times of the series if it now moves with the others.
+      await client.saveRaw(calendarId, opened.id, seriesTimes(since, series, {}, zone));
+    }
+    const saved = await save();
     if (opened && replaced.length && isInPlace(since)) {
       await client.saveRaw(calendarId, opened.id, Object.fromEntries(replaced));
     }
-    if (!body.start) return saved;
-    await carryExceptions(client, exceptions, calendarId, saved, { nextDay, notify: options.notify });
+    if (body.start) {
+      await carryExceptions(client, exceptions, calendarId, saved, { nextDay, notify: options.notify });
+    }
+    return saved;
   } catch (error) {
     const fields = Object.keys(body).map((name) => [
       name,
@@ -458,7 +463,6 @@ async function saveWithExceptions(
       .catch(() => {});
     throw error;
   }
-  return saved;
 }
 
 /** Deletes an event of a series and all following ones. */

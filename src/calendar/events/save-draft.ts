@@ -99,9 +99,9 @@ async function writeSingle(writing: Writing): Promise<MovedSeries> {
 async function changedBefore({ store, changes }: Writing, stored: SavedEvent): Promise<CalendarEvent[]> {
   const { id, recurringEventId } = stored;
   const changed = () => store.changedCopies(recurringEventId);
-  if (changes.start || changes.end) return changed().filter((other) => other.id !== id);
-  // This occurrence has a time of its own and keeps it, but gets the other changes.
-  if (changed().some((other) => other.id === id)) await googleClient().saveRaw(localCalendarId, id, changes);
+  // What is changed now is no longer different in this occurrence. It gets new times together with the others.
+  const { start: _, end: __, ...others } = changes;
+  if (changed().some((other) => other.id === id)) await googleClient().saveRaw(localCalendarId, id, others);
   return changed();
 }
 
@@ -121,14 +121,14 @@ async function writeOccurrence(
   // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
-  // The changed events stay as they are by themselves when a whole series gets a new rule, or comes from outside.
-  const isKept = (rule && scope === 'all') || !isLocalCalendarId(calendarId);
-  const changed = isKept ? undefined : await changedBefore(writing, stored);
+  // In an outside calendar, the changed events have been carried along with their series.
+  const changed = isLocalCalendarId(calendarId) ? await changedBefore(writing, stored) : undefined;
+  const timedWith = changes.start || changes.end ? stored.id : undefined;
   if (scope === 'following') {
     const toCalendar = draft.calendarId;
     const told = { notify: writing.tellsGuests, toCalendar };
     const moved = await saveFollowing(calendarId, stored, changes, { rule, ...told, ...way });
-    store.succeedSeries(moved, changed);
+    store.succeedSeries({ ...moved, timedWith }, changed);
     return moved;
   }
   const { recurringEventId = stored.id } = stored;
@@ -137,7 +137,7 @@ async function writeOccurrence(
   const home = leavesFirst ? draft.calendarId : calendarId;
   const occurrence = { ...stored, recurringEventId: series };
   const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify: options.notify, ...way });
-  store.succeedSeries(moved, changed);
+  store.succeedSeries({ ...moved, timedWith }, changed);
   return leavesFirst
     ? { ...moved, from: recurringEventId }
     : { ...moved, to: await moveToCalendar(writing, moved.to) };

@@ -2,17 +2,19 @@ import { beforeEach, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import { noteUnsentEvent } from '#cloud/google/unsent-events.ts';
+import { noteUnsentEvent, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { ann } from '#kit/google-account.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { draftOfEvent } from '#plan/calendar/event-draft.ts';
+import { draftOfEvent, onDay } from '#plan/calendar/event-draft.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { sendMove } from './move-event.ts';
 import { moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 import { saveToSeries } from './save-draft.ts';
 
@@ -113,18 +115,27 @@ test.each<[string, typeof saveFollowing, GoogleEvent, { rule?: string[] }, numbe
 });
 
 test.each([
-  ['all', saveWholeSeries],
-  ['the following ones', saveFollowing],
-])('a lesson that was moved by itself stays there when %s get an end in its window', async (_, save) => {
-  await lessons();
-  await save(calendarId, await eventAt('2026-03-27 09:00'), {}, untilDecember);
-  const events = await shown();
-  const march = [...events.keys()].filter((time) => time.startsWith('2026-03') || time < '2025-11-10');
-  const usual = ['2025-11-06', '2026-03-05', '2026-03-12', '2026-03-19'].map((day) => `${day} 17:00`);
-  expect(march).toEqual([...usual, '2026-03-27 09:00']);
-  expect(events.get('2026-03-27 09:00')?.description).toBe('Waltz');
-  expect([events.has('2026-04-02 17:00'), events.has('2027-01-07 17:00')]).toEqual([true, false]);
-});
+  ['2026-03-27', '09:00', 'all', saveWholeSeries],
+  ['2026-03-27', '09:00', 'the following ones', saveFollowing],
+  ['2026-03-26', '19:00', 'all', saveWholeSeries],
+  ['2026-03-26', '19:00', 'the following ones', saveFollowing],
+])(
+  'a lesson that was moved to %s at %s stays there when %s get an end in its window',
+  async (day, clock, _, save) => {
+    await lessons();
+    await ann.changeEvent(
+      (await eventAt('2026-03-27 09:00')).id,
+      hours(day, clock, clock.replace(':00', ':45')),
+    );
+    await save(calendarId, await eventAt(`${day} ${clock}`), {}, untilDecember);
+    const events = await shown();
+    const march = [...events.keys()].filter((time) => time.startsWith('2026-03') || time < '2025-11-10');
+    const usual = ['2025-11-06', '2026-03-05', '2026-03-12', '2026-03-19'].map((day) => `${day} 17:00`);
+    expect(march).toEqual([...usual, `${day} ${clock}`]);
+    expect(events.get(`${day} ${clock}`)?.description).toBe('Waltz');
+    expect([events.has('2026-04-02 17:00'), events.has('2027-01-07 17:00')]).toEqual([true, false]);
+  },
+);
 
 test.each([berlin, 'America/New_York', 'Asia/Singapore'])(
   'a new title for a lesson that was moved by itself leaves the following ones at their time, in a plan in %s',
@@ -249,7 +260,10 @@ test.each<[string, GoogleEvent, string]>([
   expect(texts).toEqual(['Bring a pen', 'Bring a pen', 'Scales']);
 });
 
-test('a series stays as it was when a change to one of its events can’t be carried over', async () => {
+test.each([
+  ['can’t be carried over to one of its events', '2026-03-05 17:00', '_20260319T'],
+  ['is refused', '2026-03-27 09:00', '?'],
+])('a series stays as it was when a change %s', async (_, time, at) => {
   await lessons();
   const brief = async () =>
     [...(await shown())].map(([time, { summary, description, colorId }]) => [
@@ -258,13 +272,49 @@ test('a series stays as it was when a change to one of its events can’t be car
       description,
       colorId,
     ]);
-  const [before, event] = [await brief(), await eventAt('2026-03-05 17:00')];
-  standIn.faults.add({ fault: 500, at: '_20260319T', method: 'PATCH', times: 1 });
-  const changes = { summary: 'Cello', ...hours('2026-03-05', '18:00', '19:00') };
+  const [before, event] = [await brief(), await eventAt(time)];
+  standIn.faults.add({ fault: 500, at: event.recurringEventId + at, method: 'PATCH', times: 1 });
+  const changes = { summary: 'Cello', ...hours(time.slice(0, 10), '18:00', '19:00') };
   await expect(saveWholeSeries(calendarId, event, changes, {})).rejects.toThrow();
   standIn.faults.clear();
   expect(await brief()).toEqual(before);
 });
+
+test.each(['all', 'following'] as const)(
+  'in the plan’s own calendar, lessons keep their own texts when %s get new times',
+  async (scope) => {
+    const store = makeStore();
+    client.useLocal(makeLocalCalendarSource(store));
+    const times = { start: '17:00', end: '18:00' };
+    const recurrence = ['RRULE:FREQ=WEEKLY;BYDAY=TH'];
+    const { id } = store.addLocalSeries({ title: 'Piano', date: '2026-03-05', ...times, recurrence });
+    store.updateLocalCopy(`${id}_20260312`, { description: 'Duet' });
+    store.updateLocalCopy(`${id}_20260319`, { description: 'Waltz' });
+    const texts = () =>
+      store.data.events.flatMap(({ date, start, description }) =>
+        description ? `${date} ${start} ${description}` : [],
+      );
+    const note = (event: CalendarEvent | undefined, rest: Partial<UnsentEvent>) => {
+      if (!event) return expect.unreachable();
+      return noteUnsentEvent({ event: { ...event }, firstDay: event.date, scope, ...rest });
+    };
+    const duet = () => store.data.events.find(({ description }) => description === 'Duet');
+
+    // The event is dragged to another time.
+    const time = { date: '2026-03-12', start: '18:00', end: '19:00' };
+    await sendMove(store, note(duet(), { time }), time);
+    expect(texts()).toEqual(['2026-03-12 18:00 Duet', '2026-03-19 17:00 Waltz']);
+
+    // In its window, it gets another day, and the series an end.
+    const event = await client.getEvent(localCalendarId, duet()?.id ?? '');
+    const series = await client.getEvent(localCalendarId, event.recurringEventId ?? '');
+    const opened = draftOfEvent(event, localCalendarId, series);
+    const form = { ...onDay(opened.form, '2026-03-13'), endsKind: 'on', until: '2026-06-30' } as const;
+    const drafts = { draft: { ...opened, form, hasNewRepeat: true }, opened };
+    await saveToSeries(store, note(duet(), { drafts }), drafts);
+    expect(texts().sort()).toEqual(['2026-03-13 18:00 Duet', '2026-03-19 17:00 Waltz']);
+  },
+);
 
 test.each([
   // In the zone of the plan, these events are on the day before or after.

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
-import { linesOnOtherDays, seriesOnPlanClock } from './series-zones.ts';
+import { linesOnOtherDays, repeatLinesHere, seriesOnPlanClock } from './series-zones.ts';
 
 test.each([
   [
@@ -18,6 +18,17 @@ test.each([
   ['FREQ=MONTHLY;BYDAY=2TH', '2026-03-12', -1, undefined],
 ])('%s from %s on, %i days later', (rule, day, days, expected) => {
   expect(linesOnOtherDays([`RRULE:${rule}`], day, days)).toEqual(expected && [`RRULE:${expected}`]);
+});
+
+test.each([
+  ['FREQ=WEEKLY', 'FREQ=WEEKLY;BYDAY=TH'],
+  ['FREQ=MONTHLY', 'FREQ=MONTHLY;BYMONTHDAY=5'],
+])('an event that was moved by itself shows the day of its series for %s', (rule, expected) => {
+  const [planned, moved] = [{ date: '2026-03-05' }, { date: '2026-03-06' }];
+  const series = { start: planned, recurrence: [`RRULE:${rule}`] };
+  expect(repeatLinesHere(series, { start: moved, originalStartTime: planned })).toEqual([
+    `RRULE:${expected}`,
+  ]);
 });
 
 test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {

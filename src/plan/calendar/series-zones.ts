@@ -1,12 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, currentTimeZone, daysBetween, momentOnClock } from '#foundation/dates.ts';
+import { addDays, currentTimeZone, dayNumber, daysBetween, momentOnClock } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
 import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
 import { endsByDay, endsByMoment } from './google-repeat-lines.ts';
 import { clockTimeOn, type GoogleTimes } from './moved-event-times.ts';
-import { endRuleBefore, mapRules, rruleDays } from './repeat-lines.ts';
+import { dayCode, endRuleBefore, mapRules, rruleDays } from './repeat-lines.ts';
 import { expandRecurrence, longestPause } from './series-days.ts';
 import { cannotMove } from './series-moves.ts';
 
@@ -81,11 +81,25 @@ export function linesOnOtherDays(lines: readonly string[], day: DayKey, days: nu
   return sameJson(daysOf(shifted, addDays(day, days)), expected) ? shifted : undefined;
 }
 
+/**
+ * The lines of a series, of which `day` is one, with the weekday or the number of the day in its month. Without them, a
+ * rule means those of its first day, and an event that was moved by itself would seem to repeat on its new day.
+ */
+function withNamedDay(lines: readonly string[], day: DayKey): string[] {
+  return mapRules(lines, (parts) => {
+    const rule = new Map(parts);
+    if (rule.has('BYDAY') || rule.has('BYMONTHDAY')) return parts;
+    if (rule.get('FREQ') === 'WEEKLY') return [...parts, ['BYDAY', dayCode(day)]];
+    return rule.get('FREQ') === 'MONTHLY' ? [...parts, ['BYMONTHDAY', String(dayNumber(day))]] : parts;
+  });
+}
+
 /** The lines of a series with its days in the plan's time zone, as one of its events shows them. */
 export function repeatLinesHere({ recurrence = [], start }: GoogleEvent, occurrence: GoogleEvent): string[] {
   const day = instanceOriginalDate(occurrence, start?.timeZone);
   const days = daysBetween(day, instanceOriginalDate(occurrence));
-  return linesOnOtherDays(recurrence, day, days) ?? recurrence;
+  const lines = withNamedDay(recurrence, day);
+  return linesOnOtherDays(lines, day, days) ?? lines;
 }
 
 /**

@@ -4,6 +4,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { changedEvent, endOf } from '#plan/calendar/event-hours.ts';
 import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { makeSeriesCopy, ownEventFields } from '#plan/calendar/own-events.ts';
 import { dayInNewRule, nearestOfRule } from '#plan/calendar/series-moves.ts';
@@ -34,6 +35,8 @@ export interface MovedSeries {
   taken?: Weekday | undefined;
   /** Whether a new rule was chosen for the series. Its events then only continue on days that both rules have. */
   hasNewRule?: boolean;
+  /** The event that got new times together with the others. It keeps what else was changed in it individually. */
+  timedWith?: string | undefined;
 }
 
 /**
@@ -238,9 +241,13 @@ function keepChanged(store: PlanStore, moved: MovedSeries, changed: readonly Cal
     const id = seriesCopyId(series.id, day);
     store.keepLocalCopy(id);
     const copy = store.edit('events', id);
+    if (!copy) continue;
+    const { date, allDay, start } = copy;
+    const isTimedWith = event.id === moved.timedWith;
+    const own = isTimedWith ? changedEvent(event, { date, allDay, start, end: endOf(copy) }) : event;
     // An event that matches what the series says now is no exception any more.
-    if (!copy || sameJson(ownEventFields(event), ownEventFields(copy))) continue;
-    replaceFields(copy, { ...event, id, seriesId: series.id, syncedAt });
+    if (sameJson(ownEventFields(own), ownEventFields(copy))) continue;
+    replaceFields(copy, { ...own, id, seriesId: series.id, syncedAt });
   }
 }
 
