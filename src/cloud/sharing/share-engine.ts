@@ -28,6 +28,9 @@ const passAfterMs = 2_500;
 const nextPassMs = 500;
 const passEveryMs = 60_000;
 
+/** For how long a deletion may still be undone on another device, or in another tab. */
+const undoneWithinMs = 86_400_000;
+
 /** Removes later rows with the same id. A share that was just joined can still be among the invitations. */
 const onceEach = <Row extends { id: string }>(rows: readonly Row[]): Row[] =>
   rows.filter(({ id }, place) => rows.findIndex((row) => row.id === id) === place);
@@ -48,8 +51,8 @@ export class ShareEngine extends ShareOperations {
   #trash: readonly TrashEntry[] = [];
   #inTrash: ReadonlySet<string> = new Set();
   /**
-   * The shares whose object can't come back: it has left the trash without being restored, or was already gone when the
-   * application was started, so that nobody can undo that here.
+   * The shares whose object can't come back: it has left the trash without being restored, or was gone for so long when
+   * the application was started that nobody can undo that any more.
    */
   readonly #over = new Set<string>();
 
@@ -211,7 +214,10 @@ export class ShareEngine extends ShareOperations {
     // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
     if (!this.planReady) {
-      for (const { id, meta } of this.owned()) if (meta?.gone) this.#over.add(id);
+      const settled = new Date(Date.now() - undoneWithinMs).toISOString();
+      for (const { id, meta } of this.owned()) {
+        if (meta?.gone && (meta.goneAt ?? '') < settled) this.#over.add(id);
+      }
     }
     this.planReady = true;
     this.#lookIntoTrash();
@@ -271,7 +277,7 @@ export class ShareEngine extends ShareOperations {
       await super.unshare(shareId);
       return;
     }
-    const gone = { ...meta, gone: true };
+    const gone = { ...meta, gone: true, goneAt: new Date().toISOString() };
     await ask('PATCH', sharePath(shareId), { meta: gone });
     this.changeShare(shareId, { meta: gone });
   }

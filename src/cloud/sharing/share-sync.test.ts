@@ -627,12 +627,23 @@ test('what a member has still written in a task is in the plan if it had moved b
   expect(taskOf(ann, 't-tickets')).toMatchObject({ note: 'Two seats', listId: 'l-inbox' });
 });
 
-test('the share of a view ends when the application is next started after the view was deleted', async () => {
+test('the share of a view ends when the application is started a day after the view was deleted, but not before', async () => {
   const view = ann.store.addDashboard('Saturday').id;
   const made = await share('viewer', 'view', view);
   ann.store.deleteDashboard(view);
   await passes(ann, ann);
   expect(ann.engine.share(made.id)?.meta.gone).toBe(true);
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  ann.store.undo();
+  await passes(ann, bob);
+  expect(bob.engine.share(made.id)).toMatchObject({ name: 'Saturday', meta: { view: {} } });
+
+  ann.store.deleteDashboard(view);
+  await passes(ann, ann);
+  const dayBefore = { gone: true, goneAt: `${addDays(todayKey(), -2)}T10:00:00.000Z` };
+  await ann.account.rest('PATCH', `shares?id=eq.${made.id}`, { meta: dayBefore });
   const next = openSharer(ann.visitor, ann.store);
   await passes(next, bob);
   expect([next, bob].map(({ engine }) => engine.share(made.id))).toEqual([undefined, undefined]);

@@ -115,6 +115,7 @@ const meta = record<ShareMeta>(
       ),
     ),
     gone: flag,
+    goneAt: text,
   },
 );
 

@@ -61,6 +61,8 @@ export interface ShareMeta {
   assignees?: ShareAssignee[];
   /** Whether the thing no longer exists in the owner's plan. */
   gone?: boolean;
+  /** Since when. */
+  goneAt?: IsoTime;
 }
 
 /** The longest name that the account can store for a share. */
