@@ -25,7 +25,7 @@ import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable } from '#tasks/linkable-tasks.ts';
+import { isLinkable, isOffered } from '#tasks/linkable-tasks.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 
@@ -113,11 +113,13 @@ function linkToGoal(
     ),
     habits: picker('habit', () =>
       data.habits
-        .filter((habit) => habit.status !== 'graduated' && !habits(habit))
+        .filter((habit) => habit.status !== 'graduated' && !habits(habit) && isOffered(data, { habit }))
         .map(({ id, label }) => ({ id, label })),
     ),
     notes: picker('note', () =>
-      data.notes.filter((note) => !notes(note)).map((note) => ({ id: note.id, label: noteLabel(note) })),
+      data.notes
+        .filter((note) => !notes(note) && isOffered(data, { note }))
+        .map((note) => ({ id: note.id, label: noteLabel(note) })),
     ),
   };
 }

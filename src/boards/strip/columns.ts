@@ -6,9 +6,10 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
 import { unassignedLaneId } from '#plan/boards/lanes.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderStripColumn } from './column.ts';
-import type { Strip } from './content.ts';
+import { habitGroupValue, type Strip } from './content.ts';
 import type { Band } from './drops.ts';
 import { columnsInSight, placeOfColumn, renderStripBox } from './strip-box.ts';
 
@@ -21,7 +22,11 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
     (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
       notes.has(unassignedLaneId) ||
       habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
-  return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds).filter(
+  const beside = (habit: Habit) => strip.laneOfHabit(habit) !== undefined;
+  const ofHabits = isByColumn
+    ? []
+    : habits.flatMap((habit) => (beside(habit) ? [] : (habitGroupValue(strip, habit) ?? [])));
+  return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds, ofHabits).filter(
     ({ unassigned }) => !unassigned || isNeeded,
   );
 }

@@ -115,7 +115,7 @@ function lanesTakingPart(
 }
 
 /** The value of a habit for a grouping, which decides its column. */
-function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | undefined {
+export function habitGroupValue({ store, view, today }: Strip, habit: Habit): string | undefined {
   switch (view.group) {
     case 'due':
     case 'deadline':

@@ -11,7 +11,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable } from '#tasks/linkable-tasks.ts';
+import { isLinkable, isOffered } from '#tasks/linkable-tasks.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 /** Opens the Create sheet for a new item of a pillar. */
@@ -60,7 +60,9 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
       () => data.habits,
       () =>
         data.habits
-          .filter((habit) => habit.status !== 'graduated' && !shown.habits(habit))
+          .filter(
+            (habit) => habit.status !== 'graduated' && !shown.habits(habit) && isOffered(data, { habit }),
+          )
           .map(({ id, label }) => ({ id, label })),
     ),
     notes: picker(
@@ -68,7 +70,7 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
       () => data.notes,
       () =>
         data.notes
-          .filter((note) => !shown.notes(note))
+          .filter((note) => !shown.notes(note) && isOffered(data, { note }))
           .map((note) => ({ id: note.id, label: noteLabel(note) })),
     ),
   };

@@ -126,16 +126,14 @@ export function groupTasks(
   tasks: readonly Task[],
   stored: string,
   at: PlanToday,
+  others: readonly string[] = [],
 ): ItemGroup<Task>[] {
   const by = groupingOn(page, stored);
   if (!by) return [];
   const idsOf = groupFinder(page, by, at);
-  return groupsOf(
-    page,
-    by,
-    groupByEach(tasks, (task) => idsOf(taskItem(task))),
-    at.plan,
-  );
+  const held = groupByEach(tasks, (task) => idsOf(taskItem(task)));
+  for (const id of others) if (!held.has(id)) held.set(id, []);
+  return groupsOf(page, by, held, at.plan);
 }
 
 /** Tasks under one heading of a block. */

@@ -6,7 +6,7 @@ import type { Goal } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { RecordGroups } from '#plan/document/record-groups.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
-import { sortedGoals } from '#plan/goals/goal-categories.ts';
+import { goalCategory, sortedGoals } from '#plan/goals/goal-categories.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
@@ -82,6 +82,7 @@ function sourceOf(item: FeedItem, board: string | null): FeedSource {
   const filed =
     (item.kind === 'task' && item.task.pillarId) ||
     (item.kind === 'habit' && item.habit.pillarId) ||
+    (item.kind === 'vision' && item.vision.pillarId) ||
     (item.kind === 'note' && pillarIdsOf(item.note).length > 0);
   return filed ? 'pillar' : 'nowhere';
 }
@@ -120,7 +121,8 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksDay = rulesMention(asked.rules, 'day');
   const lensLists = new Set(asked.wrap?.lists);
   const named = new Set([...boardsNamedIn(asked.rules), ...lensLists]);
-  const openBoards = new Set(listBoards(plan, { includeHidden: true }).map((board) => board.id));
+  const kept = plan.goals.filter((goal) => goalCategory(goal) === 'goal');
+  const openBoards = new Set([...listBoards(plan, { includeHidden: true }), ...kept].map(({ id }) => id));
   const someday = new Set(asksBoard ? [] : plan.lists.filter((list) => list.someday).map((list) => list.id));
   const hidden = (place: string): ReadonlySet<string> =>
     asksBoard ? new Set() : hiddenIdsInPlace(plan, asked.place ?? place);

@@ -8,6 +8,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { DayRange, TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalOfTask, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
+import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
 import { quadrantOf } from '#plan/tasks/quadrants.ts';
@@ -277,7 +278,7 @@ export function projectMatchesFilter(
 /** Whether a habit passes those facets of a lens that habits have. */
 export function habitMatchesFilter(_plan: PlanDocument, habit: Habit, lens: TaskLens): boolean {
   return lensTest<Habit>(lens, {
-    pillars: ({ pillarId }) => among(lens.pillars)(pillarId),
+    pillars: () => pillarIdsOf(habit).some(among(lens.pillars)),
     goals: ({ goalId }) => among(lens.goals)(goalId),
     projects: ({ projectId }) => among(lens.projects)(projectId),
     text: ({ label }) => containsText(lens.text, [label]),

@@ -24,7 +24,7 @@ test('a token being typed is completed, the one that finds most first', () => {
   const suggest = (text: string) =>
     suggestSearchFilters(plan, text, day).map(({ insert, count }) => `${insert} ${count}`);
   expect(suggest('call is:t')).toEqual(['call is:today 1']);
-  expect(suggest('in:rep')).toEqual(['in:home 1']);
+  expect(suggest('in:rep')).toEqual(['in:repairs 1']);
   expect(suggest('g:')[0]).toBe('p:health 2');
   expect(suggest('call').concat(suggest('note:x'), suggest(':today'), suggest('tag:ho'))).toEqual([]);
 });

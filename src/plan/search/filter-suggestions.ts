@@ -81,7 +81,9 @@ export function suggestSearchFilters(
     for (const { destination, lowered } of typedDestinations(plan).candidates) {
       if (!lowered.includes(value)) continue;
       const prefix = placePrefix[destination.kind];
-      const name = lowered.trim().split(/\s/)[0] ?? '';
+      const words = lowered.trim().split(/\s+/);
+      const finds = (word: string) => matchDestination(plan, word)?.id === destination.id;
+      const name = [...words, words.join('')].find(finds) ?? words[0] ?? '';
       suggestions.push({
         label: `${prefix}:${destination.name}`,
         insert: `${head}${prefix}:${name}`,

@@ -24,8 +24,9 @@ export const filingOperations = {
     const list = recordById(this.data.lists, listId);
     if (!task || !list) return;
     const isFresh = this.fresh.has(taskId);
-    // A task that is already there keeps its goal and pillars.
-    if (task.listId === listId && !isFresh) return;
+    // A task that is already there keeps its pillars. But one of a goal stands with the goal, and leaves it.
+    const isThere = task.listId === listId && (task.goalId ?? null) === (list.goalId ?? null);
+    if (isThere && !isFresh) return;
     const pillarIds = list.goalId ? [] : pillarIdsOf(list);
     const keepsPillars = pillarIds.join() === pillarIdsOf(task).join();
     this.updateTask(taskId, {

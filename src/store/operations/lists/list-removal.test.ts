@@ -95,9 +95,9 @@ test('tasks of a deleted list keep their goal, and their pillars on a list witho
   expect(store.deleteList('l-garden', 'l-inbox')).toBeUndefined();
   expect(filed()).toEqual(['l-inbox,g-run,p-home', 'l-inbox,,p-job']);
   store.undo();
-  // “Moving” them to the list on which they are changes nothing, either.
+  // “Moving” one to the list on which it is changes nothing, either.
   const before = filed();
-  for (const { id } of store.data.tasks.slice(-2)) store.moveTaskToList(id, 'l-garden');
+  store.moveTaskToList('t-call-ben', 'l-garden');
   expect(filed()).toEqual(before);
 });
 
