@@ -5,6 +5,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError } from '#plan/calendar/google-access.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type GoogleAccess, GoogleTasksSync } from './tasks-sync.ts';
 
@@ -104,34 +105,62 @@ test('a deleted task that is brought back stays, also when another device has de
   expect(google.live).toMatchObject([{ title: 'Invoice', status: 'needsAction' }]);
 });
 
-test('a task that is moved to a list without a link leaves Google, and is there once when it is moved back', async () => {
+test('a task that is moved to a list without a link stays in Google, and isn’t doubled by moving it back', async () => {
   setClock('2026-03-03T10:00:00.000Z');
   const google = new GoogleList();
-  const store = makeStore({
-    lists: [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')],
-    tasks: ['Call', 'Draft', 'Sent'].map((title) => makeTask(title, { listId: 'l-ann' })),
-  });
-  const pass = () => vi.setSystemTime(Date.now() + 60_000);
+  const lists = [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')];
+  const store = makeStore({ lists, tasks: [makeTask('Call', { listId: 'l-ann' })] });
+  for (const listId of ['l-ann', 'l-ben', 'l-ann']) {
+    store.moveTaskToList('t-call', listId);
+    for (const _ of [1, 2]) {
+      vi.setSystemTime(Date.now() + 60_000);
+      await new ListSync(store, access, google).syncTasks(false);
+    }
+    expect(google.live).toMatchObject([{ title: 'Call' }]);
+    expect(store.data.tasks).toMatchObject([{ title: 'Call', listId }]);
+  }
+});
+
+test('what guests have deleted goes from Google five by five, and what is brought back meanwhile stays', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const tasks = Array.from({ length: 12 }, (_, at) => makeTask(`Song ${at}`, { listId: 'l-band' }));
+  const store = makeStore({ lists: [makeList('Band', { gtaskListId: 'G' })], tasks });
   const sync = async () => {
-    pass();
+    vi.setSystemTime(Date.now() + 60_000);
     await new ListSync(store, access, google).syncTasks(false);
+    return google.live.length;
+  };
+  expect(await sync()).toBe(12);
+  for (const { id } of tasks) store.releaseSharedTask(id);
+  expect(await sync()).toBe(7);
+  const left = tasks.filter(({ title }) => google.live.some((task) => task.title === title));
+  for (const { id } of left.slice(1)) store.returnSharedTask(id);
+  expect(await sync()).toBe(6);
+  expect(await sync()).toBe(6);
+});
+
+test('what was set aside with an earlier version stays in Google, and finds its task there when it is back', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const lists = [makeList('Home', { gtaskListId: 'G' })];
+  const before = makeStore({
+    lists,
+    tasks: ['Old', 'New'].map((title) => makeTask(title, { listId: 'l-home' })),
+  });
+  const sync = async (device: PlanStore) => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(device, access, google).syncTasks(false);
     return google.live.map(({ title }) => title).sort();
   };
-  await sync();
-  store.toggleTaskDone('t-sent');
-  await sync();
-  pass();
-  for (const id of ['t-call', 't-draft', 't-sent']) store.moveTaskToList(id, 'l-ben');
-  expect(await sync()).toEqual(['Sent']);
-  store.moveTaskToList('t-call', 'l-ann');
-  await sync();
-  expect(await sync()).toEqual(['Call', 'Sent']);
+  await sync(before);
+  before.releaseTask('t-old', 'No longer needed');
+  const store = makeStore(upgradePlan(structuredClone(before.data)));
+  expect(await sync(store)).toEqual(['New', 'Old']);
+  store.updateTask('t-old', { status: 'open', releasedAt: null, releasedReason: null });
+  expect(await sync(store)).toEqual(['New', 'Old']);
 
-  // Linking the list again brings nothing back that was moved away.
-  pass();
-  store.setGtaskList('list', 'l-ann', null);
-  pass();
-  store.setGtaskList('list', 'l-ann', 'G');
-  expect(await sync()).toEqual(['Call', 'Sent']);
-  expect(store.data.tasks.filter(({ status }) => status === 'open')).toHaveLength(2);
+  store.releaseTask('t-old', 'No longer needed');
+  upgradePlan(store.data);
+  expect(await sync(store)).toEqual(['New']);
 });

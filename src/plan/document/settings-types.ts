@@ -281,6 +281,7 @@ export interface UpgradeMarks {
   notifyFollowsListSet?: boolean;
   everyRepeatRemindsSet?: boolean;
   placeListsMoved?: boolean;
+  setAsideLeftInGoogle?: boolean;
 }
 
 /** The person's settings; they travel with the plan. A key that is absent has its default. */

@@ -296,6 +296,6 @@ export const settings = record<Settings>(
     ...all(flag, 'defaultNotepadMade', 'todayStarSortSet', 'blocksPageHiddenSet', 'planPagesHiddenSet'),
     ...all(flag, 'planButtonsOffSet', 'assignedBlockSet', 'viewDatesSet', 'todayOverdueOffSet'),
     ...all(flag, 'tabsPlanOrderSet', 'weeklyResetFilled', 'listBoxesToViewsSet', 'notifyFollowsListSet'),
-    ...all(flag, 'everyRepeatRemindsSet', 'placeListsMoved'),
+    ...all(flag, 'everyRepeatRemindsSet', 'placeListsMoved', 'setAsideLeftInGoogle'),
   },
 );

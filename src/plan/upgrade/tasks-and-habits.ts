@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { leaveGoogleTask } from '#plan/calendar/google-removals.ts';
 import type { BoardFields, TaskDefaults } from '#plan/document/board-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -121,4 +122,9 @@ export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
     task.remindRule = rule;
     task.remindAt ??= reminderAtForRule(task, rule);
   }
+}
+
+/** Leaves in Google what was set aside here. Earlier versions kept it there, so something may have been written to it. */
+export function leaveSetAsideInGoogle({ tasks }: PlanDocument): void {
+  for (const task of tasks) if (task.status === 'released' && task.gtaskId) leaveGoogleTask(task);
 }

@@ -69,6 +69,7 @@ const steps: readonly UpgradeStep[] = [
   boards.dissolveGoalLists,
   once('notifyFollowsListSet', items.letTasksNotifyAsTheirBoard),
   once('everyRepeatRemindsSet', items.remindOfEveryRepeat),
+  once('setAsideLeftInGoogle', items.leaveSetAsideInGoogle),
   collections.dropRepeatedEvents,
 
   // Only now is it certain on which boards notes lie, and what links can point to.

@@ -2,6 +2,7 @@ import { recordById } from '#foundation/records.ts';
 import { forgetGoogleTask, goneInGoogle } from '#plan/calendar/google-removals.ts';
 import { tasksByGoogleId } from '#plan/calendar/google-task-links.ts';
 import type { GtaskCopy } from '#plan/calendar/google-tasks-sync.ts';
+import { isDeletedByOther } from '#plan/changes/trash.ts';
 import type { GtaskGoneEntry } from '#plan/document/task-types.ts';
 import { logEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -16,7 +17,12 @@ export interface GtaskRemoval {
 
 const queueOf = (store: PlanStore): GtaskGoneEntry[] => store.data.gtaskGone ?? [];
 const waits = ({ sent, kept }: GtaskGoneEntry): boolean => !sent && !kept;
-const isByHand = ({ why, chosen }: GtaskGoneEntry): boolean => why === 'deleted' || chosen === true;
+
+/** Whether the person deleted the task themselves, and nobody else on a shared list. */
+function isByHand({ data }: PlanStore, { why, chosen, task: taskId }: GtaskGoneEntry): boolean {
+  const task = recordById(data.tasks, taskId);
+  return chosen === true || (why === 'deleted' && !(task && isDeletedByOther(task)));
+}
 
 /** What is known of Google tasks that are to be deleted. */
 export const googleRemovalReads = {
@@ -50,20 +56,24 @@ export const googleRemovalReads = {
     if (entry.why === 'copy') return Boolean(task?.gtaskId) && task?.gtaskId !== id;
     const list = entry.list ?? fallbackList;
     if (entry.why !== 'moved' || !task || !list) return false;
-    return this.gtaskListOf(task) !== list && this.linkedGtaskBoards().some((board) => board.listId === list);
+    const ownList = this.gtaskListOf(task);
+    return (
+      ownList !== null && ownList !== list && this.linkedGtaskBoards().some((board) => board.listId === list)
+    );
   },
 
   /** The removals to send now: all that the person made, and up to `limit` others. */
   sendableGtaskGone(this: PlanStore, limit = 5): GtaskRemoval[] {
     const entries = queueOf(this).filter((entry) => waits(entry) && !isStale(this, entry));
+    const own = new Set(entries.filter((entry) => isByHand(this, entry)));
     const others = entries
-      .filter((entry) => !isByHand(entry))
+      .filter((entry) => !own.has(entry))
       // An entry without a list can only be deleted once it is seen in one, and must not hold up the rest.
       .sort((a, b) => Number(!a.list) - Number(!b.list) || (a.at < b.at ? -1 : a.at > b.at ? 1 : 0));
-    return [...entries.filter(isByHand), ...others.slice(0, Math.max(0, limit))].map((entry) => ({
+    return [...own, ...others.slice(0, Math.max(0, limit))].map((entry) => ({
       id: entry.id,
       list: entry.list ?? null,
-      byHand: isByHand(entry),
+      byHand: own.has(entry),
     }));
   },
 

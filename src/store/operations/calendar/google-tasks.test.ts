@@ -183,11 +183,11 @@ test('a task that moved between linked boards leaves its old Google task to be r
   expect(store.sendableGtaskGone()).toEqual([{ id: 'g-Call', list: 'G-home', byHand: false }]);
 });
 
-test('it does so too when its new board is unlinked before the next sync', () => {
+test('it stays in Google when its new board is unlinked before the next sync', () => {
   const store = makeLinkedStore(mirrored('Call'));
   store.moveTaskToList('t-call', work.id);
   store.setGtaskList('list', work.id, null);
-  expect(store.sendableGtaskGone()).toEqual([{ id: 'g-Call', list: 'G-home', byHand: false }]);
+  expect(store.sendableGtaskGone()).toEqual([]);
 });
 
 test('of two tasks with the same Google task, the one on the linked list keeps it, and nothing is deleted', () => {

@@ -172,14 +172,8 @@ export const googleTaskOperations = {
         const isSetAside = kept.status === 'released' && (kept.releasedAt ?? '') > (linkedAt ?? '');
         if (!isSetAside || kept.gtaskBase?.done || tasks.length > 1) continue;
         removed.push({ task: kept, why: 'deleted' });
-      } else {
-        // On a list without a link it may also have been left by a link that was ended. What is done in Google may stay.
-        const isElsewhere =
-          this.gtaskListOf(kept) ||
-          (linkedAt !== undefined && (kept.fieldAt?.listId ?? '') > linkedAt && !kept.gtaskBase?.done);
-        if (!isElsewhere) continue;
-        if (linkedAt !== undefined) removed.push({ task: kept, why: 'moved' });
-      }
+      } else if (!this.gtaskListOf(kept)) continue;
+      else if (linkedAt !== undefined) removed.push({ task: kept, why: 'moved' });
       unlinked.push(kept);
     }
     if (!unlinked.length) return 0;
@@ -189,11 +183,7 @@ export const googleTaskOperations = {
         const { id, gtaskId, gtaskList: list = null } = task;
         if (gtaskId) goneInGoogle(this.data, { id: gtaskId, list, at, why, task: id });
       }
-      for (const task of unlinked) {
-        // On a list without a link, a task is only known by the Google task that it had.
-        const unlink = this.gtaskListOf(task) ? forgetGoogleTask : leaveGoogleTask;
-        unlink(this.edit(task));
-      }
+      for (const task of unlinked) forgetGoogleTask(this.edit(task));
     });
     return unlinked.length;
   },
