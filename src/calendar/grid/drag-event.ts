@@ -1,8 +1,7 @@
 import { moveEvent } from '#calendar/events/move-event.ts';
 import { daysBetween, minutesOf } from '#foundation/dates.ts';
-import { undoDragToast, undoToast } from '#foundation/ui/toasts.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
-import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { changedEvent, hoursText } from '#plan/calendar/event-hours.ts';
 import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import { timeAfterChange } from '#plan/calendar/moved-event-times.ts';
@@ -28,11 +27,7 @@ export function bindEventBoxDrag(context: TimeGridContext, box: GridBox, event: 
         says: hoursText(changedEvent(whole(), time)),
       };
     },
-    commit: async (change) => {
-      const hasMoved = await moveEvent(store, whole(), timeAfterChange(whole(), event, change));
-      // Moves in other calendars can’t be undone.
-      if (hasMoved && isLocalCalendarId(event.sourceId)) undoDragToast(store, 'Moved the event');
-    },
+    commit: (change) => moveEvent(store, whole(), timeAfterChange(whole(), event, change)),
     dropOff: {
       on: '[data-event-drop]',
       drop: ({ dataset }) => {

@@ -2,7 +2,7 @@ import { openAskSheet } from '#calendar/ask-sheet.ts';
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
 import { clockOf, clockText, minutesOf, shortDayLabel } from '#foundation/dates.ts';
 import { latest } from '#foundation/records.ts';
-import { showLightToast, undoDragToast, undoToast } from '#foundation/ui/toasts.ts';
+import { showLightToast, undoToast } from '#foundation/ui/toasts.ts';
 import { eventMinutes } from '#plan/calendar/event-timing.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -37,12 +37,8 @@ export function bindTaskBoxDrag(context: TimeGridContext, box: GridBox, task: Ta
     startMin: minutesOf(at),
     lengthMin: Math.max(leastItemMinutes, task.estimateMin || 0),
     commit: ({ start, length, mode, day = task.scheduledFor }) => {
-      const says = mode === 'resize' ? 'Changed the duration' : 'Moved the task';
-      if (mode === 'resize') changeTask(store, task.id, says, { estimateMin: length });
-      else planTask(store, task.id, day, clockOf(start), says);
-      const isSame =
-        mode === 'resize' ? length === task.estimateMin : day === task.scheduledFor && clockOf(start) === at;
-      if (!isSame) undoDragToast(store, says);
+      if (mode === 'resize') changeTask(store, task.id, 'Changed the duration', { estimateMin: length });
+      else planTask(store, task.id, day, clockOf(start), 'Moved the task');
     },
     link: (eventBox) => linkToEventBox(context, task, eventBox),
     dropOff: untimedDropOff(store, task.id),

@@ -4,7 +4,6 @@ import { giveFocusBack, noteOpener } from './focus.ts';
 import type { ControlIdentity } from './focus-after-redraw.ts';
 import { effect } from './parts.ts';
 import { afterPointerUp } from './pointer-press.ts';
-import { isTouchScreen } from './screen-mode.ts';
 import { makeVoice } from './screen-reader.ts';
 import { toastLifetime } from './timings.ts';
 
@@ -215,11 +214,6 @@ export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: (
   actionToast(text, 'Undo', () => {
     if (steps.undoThis(step) !== undefined) after?.();
   });
-}
-
-/** On touch screens, where there is no Ctrl+Z, offers to undo what was dragged. */
-export function undoDragToast<Step>(steps: StepKeeper<Step>, text: string): void {
-  if (isTouchScreen()) undoToast(steps, text);
 }
 
 /** Shows a small, short-lived message. */
