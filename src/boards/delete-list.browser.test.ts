@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
+import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -72,6 +72,28 @@ test('the question also mentions habits on the list and people who share it', ()
   field('Leave them on no list').click();
   press('Delete list');
   expect(store.data.habits[0]?.listId).toBeNull();
+});
+
+test('nobody sees what was on a secluded list unless they have been told so', () => {
+  const onList = { attachedToType: 'list', attachedToId: 'l-home' } as const;
+  const store = make({
+    lists: [makeList('Home', { secluded: true }), makeList('Work')],
+    notes: [makeNote('Diary', onList), makeNote('Recipe', { ...onList, notebookId: 'np-food' })],
+    notepads: [{ id: 'np-food', name: 'Food', sections: [], order: 0, createdAt: '' }],
+  });
+  remove(store);
+  expect(sheet()).toContain('Its 1 note move there, or go to the Trash with the list.');
+  expect(sheet()).toContain('These notes stay in another place, and will be seen there: “Recipe”.');
+  field('Delete them, too').click();
+  press('Delete list');
+  expect(store.data.notes.map(({ title }) => title)).toEqual(['Recipe']);
+});
+
+test('the question says what AI can read once a private list is gone', () => {
+  const coach = { privateRefs: [{ kind: 'list', id: 'l-home' } as const] };
+  const store = make({ settings: { coach }, habits: [makeHabit('Stretch', { listId: 'l-home' })] });
+  remove(store);
+  expect(sheet()).toContain('the Assistant and AI apps can read what stays of it');
 });
 
 test('the Inbox can only be deleted if another list replaces it', () => {

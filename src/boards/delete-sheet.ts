@@ -19,6 +19,8 @@ export interface DeleteSheetSpec {
   /** The places to which its items can move, and the one that is preselected. */
   others: readonly NamedTarget[];
   pick?: string | undefined;
+  /** What the choice beside moving them is called if there are no items, but other things to leave. */
+  leave?: string;
   /** A further warning. */
   note?: string | undefined;
   /** Set if new tasks go to this list. Then another list has to replace it. */
@@ -39,7 +41,7 @@ const optionsOf = (targets: readonly NamedTarget[]) => targets.map(({ id, name }
 
 /** Asks what should happen to the items of a column or list before it is deleted. */
 export function openDeleteSheet(spec: DeleteSheetSpec): void {
-  const { what = 'column', name, noun, others, note, home } = spec;
+  const { what = 'column', name, noun, others, note, home, leave = 'Leave them on no list' } = spec;
   const count = spec.count();
   if (count === 0 && !note && !home) {
     spec.empty();
@@ -51,7 +53,7 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
   const radio = (label: string, isOn: boolean) =>
     buildElement('input', { type: 'radio', name: 'delete-choice', checked: isOn, 'aria-label': label });
   const moves = radio('Move them to', canMove);
-  const removes = radio(count ? `Delete the ${counted} too` : 'Leave them on no list', !canMove);
+  const removes = radio(count ? `Delete the ${counted} too` : leave, !canMove);
 
   const moveTo = buildRuleSelect('Move to', optionsOf(others), spec.pick ?? '', () => {
     moves.checked = true;

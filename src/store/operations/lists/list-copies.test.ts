@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -94,6 +95,34 @@ test('the copy of a list is in its space, whichever the person looks at', () => 
     undefined,
     'sp-uni',
     undefined,
+  ]);
+});
+
+test('whoever doesn’t get a list doesn’t get its copy, either', () => {
+  const store = makeStore({
+    settings: {
+      coach: {
+        privateRefs: [
+          { kind: 'pillar', id: 'p-self' },
+          { kind: 'list', id: 'l-named' },
+        ],
+      },
+    },
+    pillars: [makePillar('Self')],
+    goals: [makeGoal('Sleep', { pillarId: 'p-self' })],
+    lists: [
+      makeList('Open'),
+      makeList('Secluded', { secluded: true }),
+      makeList('Named'),
+      makeList('Of its second pillar', { pillarId: 'p-home', pillarIds: ['p-home', 'p-self'] }),
+      makeList('Serving', { servesGoalId: 'g-sleep' }),
+    ],
+  });
+  for (const { id } of [...store.data.lists]) store.duplicateList(id);
+  expect(planForAi(store.data, () => true).lists.map(({ name }) => name)).toEqual(['Open', 'Open copy']);
+  expect(store.data.lists.filter(({ secluded }) => secluded).map(({ name }) => name)).toEqual([
+    'Secluded',
+    'Secluded copy',
   ]);
 });
 

@@ -1,6 +1,8 @@
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import { lanesOf } from '#plan/boards/lanes.ts';
+import type { PlanList } from '#plan/document/board-types.ts';
 import { copyName } from '#plan/document/names.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -64,6 +66,15 @@ function placeLike(store: PlanStore, listId: string, copyId: string): void {
   }
 }
 
+/** Keeps a copied list, with what is copied onto it, from whoever doesn't get the original. */
+function keepApartLike(store: PlanStore, list: PlanList, copy: PlanList): void {
+  if (list.secluded) copy.secluded = true;
+  const known = planForAi(store.data, () => true).lists;
+  if (recordById(known, list.id) || !recordById(known, copy.id)) return;
+  const { privateRefs = [] } = store.data.settings.coach ?? {};
+  store.updateCoach({ privateRefs: [...privateRefs, { kind: 'list', id: copy.id }] });
+}
+
 /** Copying lists. */
 export const listCopyOperations = {
   /** Copies a list with its columns and, if asked, its open tasks; returns the id of the copy. */
@@ -85,6 +96,7 @@ export const listCopyOperations = {
       if (list.spaceId) copy.spaceId = list.spaceId;
       else delete copy.spaceId;
       placeLike(this, id, copy.id);
+      keepApartLike(this, list, copy);
       const { shape, keptShape } = this.mainBlockView('list', id);
       if (shape ?? keptShape) this.setMainBlockView('list', copy.id, { shape, keptShape });
 

@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
+import { listsOfNote } from '#plan/links/record-links.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
 
@@ -52,6 +53,42 @@ test('the tasks and habits of a deleted list move to another list when one is na
   expect(store.data.habits[0]?.listId).toBe('l-garden');
   expect(listIds(store)).not.toContain('l-attic');
   expect(store.undo()).toBe('Moved its tasks and habits and deleted the list');
+});
+
+test('what only a secluded list has kept out of sight goes with it, or moves to another list', async () => {
+  const onList = { attachedToType: 'list', attachedToId: 'l-diary' } as const;
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Diary', { secluded: true }), makeList('Attic')],
+    tasks: [makeTask('Write', { listId: 'l-diary' })],
+    habits: [makeHabit('Dream', { listId: 'l-diary' })],
+    habitEntries: [{ habitId: 'hb-dream', date: '2026-03-03' }] as never,
+    notes: [
+      makeNote('Attached', { ...onList, laneId: 'ln-1' }),
+      makeNote('Of the task', { attachedToType: 'task', attachedToId: 't-write' }),
+      makeNote('Linked', { links: [{ kind: 'list', id: 'l-diary' }] }),
+      makeNote('Also of a goal', { ...onList, links: [{ kind: 'goal', id: 'g-run' }] }),
+    ],
+    goals: [makeGoal('Run')],
+  });
+  const before = structuredClone(store.data.notes);
+  const left = () => store.data.notes.map(({ title }) => title);
+  store.deleteList('l-diary');
+  expect([left(), store.data.habits, store.data.habitEntries]).toEqual([['Also of a goal'], [], []]);
+  await Promise.resolve();
+  const [entry] = store.data.trash ?? [];
+  expect(entry).toMatchObject({ kind: 'board', title: 'Diary' });
+  store.undo();
+  expect(store.data.notes).toMatchObject(before);
+
+  store.deleteList('l-diary', 'l-attic');
+  expect(store.data.notes.map((note) => listsOfNote(note).join())).toEqual([
+    'l-attic',
+    '',
+    'l-attic',
+    'l-attic',
+  ]);
+  expect(store.data.notes[0]).not.toHaveProperty('laneId');
+  expect(store.data.habits[0]?.listId).toBe('l-attic');
 });
 
 describe('what cannot be deleted stays, with everything on it', () => {

@@ -2,15 +2,24 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import { pillarsOfTask } from '#plan/goals/pillars.ts';
-import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { listsOfNote, pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
+import { notesOfSecludedList } from '#plan/lists/notes-of-secluded-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const listGone = 'That list no longer exists.';
 
-/** Removes a list from the plan, with what is left on it. */
+/**
+ * Removes a list from the plan, with what is left on it. What a secluded list has kept out of sight goes with it, unless it
+ * has another place.
+ */
 function removeList(store: PlanStore, list: PlanList): void {
   store.deletion('Deleted the list');
   const plan = store.data;
+  const hidden = new Set(notesOfSecludedList(plan, list).onlyThere);
+  plan.notes = plan.notes.filter((note) => !hidden.has(note));
+  if (list.secluded) {
+    for (const { id, listId } of plan.habits) if (listId === list.id) store.deleteHabit(id);
+  }
   plan.tasks = plan.tasks.filter((task) => task.listId !== list.id);
   const now = new Date().toISOString();
   const free = { attachedToType: null, attachedToId: null, laneId: undefined, updatedAt: now };
@@ -21,7 +30,7 @@ function removeList(store: PlanStore, list: PlanList): void {
 }
 
 /**
- * Moves everything on a list to another one. Nobody has asked for more than that, so tasks keep their goal. Where the
+ * Moves everything on a list to another one, of a secluded list its notes, too. Nobody has asked for more than that, so tasks keep their goal. Where the
  * other list has no pillar, they also keep theirs, or that of the list that they leave.
  */
 function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
@@ -37,6 +46,13 @@ function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
   store.keepMovedApart(tasks.map(({ id }) => id));
   for (const habit of store.data.habits) {
     if (habit.listId === list.id) store.moveHabitToBoard(habit.id, 'list', target.id);
+  }
+  if (!list.secluded) return;
+  for (const note of store.data.notes) {
+    if (!listsOfNote(note).includes(list.id)) continue;
+    store.setLink('note', note.id, { kind: 'list', id: target.id }, true);
+    store.setLink('note', note.id, { kind: 'list', id: list.id }, false);
+    store.updateNote(note.id, { laneId: undefined });
   }
 }
 
