@@ -36,7 +36,7 @@ const plan = makePlan({
   },
   calendar: {
     connectedAs: null,
-    sources: [{ id: 'home', name: 'Home', hue: 0, enabled: true }],
+    sources: ['home', 'off'].map((id) => ({ id, name: id, hue: 0, enabled: id === 'home' })),
     lastSyncedAt: null,
     lastError: null,
   },
@@ -44,6 +44,7 @@ const plan = makePlan({
   goals: [
     makeGoal('Goal, private pillar', { pillarId: 'p-private' }),
     makeGoal('Archived', { archivedAt: '2026-01-01T00:00:00Z' }),
+    makeGoal('Open'),
   ],
   lists: [
     makeList('Inbox', { isInbox: true }),
@@ -67,7 +68,15 @@ const plan = makePlan({
     task('Task, private pillar', { pillarId: 'p-private' }),
     task('Task, list of private pillar', { listId: 'l-of-pillar' }),
     task('Task, goal of private pillar', { goalId: 'g-goal-private-pillar' }),
+    task('Task, second goal of private pillar', {
+      goalId: 'g-open',
+      links: [{ kind: 'goal', id: 'g-goal-private-pillar' }],
+    }),
+    task('Task, event', { eventId: 'ev-event' }),
     task('Task, event of private calendar', { eventId: 'ev-event-private-calendar' }),
+    // The event lasts several days, and has moved since.
+    task('Task, day of private calendar', { eventId: 'ev-days::2026-03-01' }),
+    task('Task, event that isn’t there', { eventId: 'ev-gone' }),
   ],
   habits: [makeHabit('Habit'), makeHabit('Habit, secluded list', { listId: 'l-secluded' })],
   notes: [
@@ -81,6 +90,11 @@ const plan = makePlan({
     makeEvent('Event', today),
     makeEvent('Event, private calendar', today, { sourceId: 'orvane-local' }),
     makeEvent('Event, secluded list', today, { boardId: 'l-secluded' }),
+    makeEvent('Days, private calendar', today, {
+      id: `ev-days::${today}`,
+      sourceId: 'orvane-local',
+      allDay: true,
+    }),
   ],
 });
 
@@ -147,7 +161,11 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Task, private pillar': 'link widget search',
     'Task, list of private pillar': 'link widget search',
     'Task, goal of private pillar': 'link widget search',
+    'Task, second goal of private pillar': 'link widget search',
+    'Task, event': 'day assistant app link widget search',
     'Task, event of private calendar': 'link widget search',
+    'Task, day of private calendar': 'link widget search',
+    'Task, event that isn’t there': 'link widget search',
     Habit: 'assistant app widget search',
     'Habit, secluded list': '',
     Note: 'assistant app widget search',
@@ -158,6 +176,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     Event: 'day widget',
     'Event, private calendar': 'widget',
     'Event, secluded list': 'widget',
+    'Days, private calendar': 'widget',
   });
   const linkOfList = taskCalendar(JSON.stringify(plan), 'l-secluded');
   expect(linkOfList).toContain('SUMMARY:Task\\, secluded list');
@@ -175,6 +194,6 @@ test('nothing is put into what is kept apart, or taken out of it, and it does no
   ];
   expect(statuses).toEqual([200, 404, 404, 404, 404, 404]);
   expect(JSON.stringify(askAssistant('Add milk to my Secluded list'))).not.toContain('l-secluded');
-  // The Assistant has looked at the open task, and at those of the archived list and goal and of the list for someday.
-  expect(askAssistant('What is on today?').looked).toEqual({ tasks: 4, events: 1 });
+  // The Assistant has looked at the two open tasks, and at those of the archived list and goal and of the list for someday.
+  expect(askAssistant('What is on today?').looked).toEqual({ tasks: 5, events: 1 });
 });

@@ -9,7 +9,7 @@ import { groupTasks } from '#plan/boards/item-groups.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { itemLensTest } from '#plan/feeds/feed.ts';
 import { habitItem, noteItem, taskItem } from '#plan/feeds/feed-item.ts';
-import { collectLinkedItems, type LinkedTests } from '#plan/links/linked-items.ts';
+import { collectLinkedItems, type LinkedTests, withoutSecluded } from '#plan/links/linked-items.ts';
 import {
   defaultListOfGoal,
   goalsOfHabit,
@@ -19,6 +19,7 @@ import {
   linkIdsOf,
   listsOfCalendar,
 } from '#plan/links/record-links.ts';
+import { ownListIds } from '#plan/lists/lists-on-pages.ts';
 import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { routeText } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
@@ -137,12 +138,13 @@ export function renderGoalColumns(
     else moveToHash(route);
   };
   const tests = goalTests(store, goalId);
+  const inSight = withoutSecluded(store.data, tests, ownListIds(store.data, goalId));
   const passes = itemLensTest(store.data, lens);
   const shown: LinkedTests = {
-    ...tests,
-    tasks: (task) => tests.tasks(task) && passes(taskItem(task)),
-    habits: (habit) => tests.habits(habit) && passes(habitItem(habit)),
-    notes: (note) => tests.notes(note) && passes(noteItem(note)),
+    ...inSight,
+    tasks: (task) => inSight.tasks(task) && passes(taskItem(task)),
+    habits: (habit) => inSight.habits(habit) && passes(habitItem(habit)),
+    notes: (note) => inSight.notes(note) && passes(noteItem(note)),
   };
   const items = collectLinkedItems(store.data, shown);
   const view = normalizeBoardView(store.mainBlockView('goal', goalId));

@@ -180,3 +180,22 @@ test('a goal shows what belongs to it, and existing items can be linked to it', 
   expect(column('Tasks')?.textContent).toContain('Watch a film');
   expect(store.undo()).toBe('Linked');
 });
+
+test('a goal names nothing of a secluded list that serves it, but everything on its own one', () => {
+  const onList = (title: string, listId: string) => makeTask(title, { listId, goalId: learn.id });
+  const store = makeStore({
+    goals: [learn],
+    lists: [
+      makeList('Diary', { secluded: true, servesGoalId: learn.id }),
+      makeList('Own', { secluded: true, goalId: learn.id, isDefault: true }),
+    ],
+    tasks: [onList('Confess', 'l-diary'), onList('Read', 'l-own')],
+    habits: [makeHabit('Write', { listId: 'l-diary', goalId: learn.id })],
+    notes: [makeNote('Fears', { notebookId: 'np', attachedToType: 'goal', attachedToId: learn.id })],
+    notepads: [{ ...diary, secluded: true }],
+  });
+  showInParts(main, () => renderGoalColumns(store, learn.id, undefined));
+  expect(main.textContent).toContain('Read');
+  expect(main.textContent).toContain('Diary');
+  expect(main.textContent).not.toMatch(/Confess|Write|Fears/);
+});

@@ -1,6 +1,7 @@
 import './goal-side.css';
 import { addDays, daysBetween, monthDayOrYear, todayKey } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
+import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
@@ -16,6 +17,7 @@ import { pillarColor } from '#plan/goals/pillar-colours.ts';
 import { pillarById, userPillarId } from '#plan/goals/pillars.ts';
 import { habitDayState, isDoneState } from '#plan/habits/habit-rules.ts';
 import { defaultListOfGoal } from '#plan/links/record-links.ts';
+import { isSecludedItem, ownListIds } from '#plan/lists/lists-on-pages.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
@@ -80,9 +82,14 @@ function habitRow(store: PlanStore, habit: Habit): HTMLElement {
 }
 
 function tasks(store: PlanStore, goal: Goal): Child {
-  const open = goalOpenTasks(store.data, goal);
+  const { data } = store;
+  const open = goalOpenTasks(data, goal);
   if (open.length === 0) return makeDiv('goal-side-none', 'No open tasks for this goal.');
-  const rows = sortedBy(open, ({ scheduledFor }) => scheduledFor ?? '~', compareKeys)
+  const own = ownListIds(data, goal.id);
+  const named = open.filter((task) => !isSecludedItem(data, { task }, own));
+  if (named.length === 0)
+    return makeDiv('goal-side-none', `${plural(open.length, 'task')} on a secluded list`);
+  const rows = sortedBy(named, ({ scheduledFor }) => scheduledFor ?? '~', compareKeys)
     .slice(0, mostTasks)
     .map(({ id, title, scheduledFor }) =>
       makeDiv(
@@ -104,7 +111,8 @@ function details(store: PlanStore, goal: Goal, { go }: Pick<ShellHooks, 'go'>): 
   const { data } = store;
   const { id, why, pillarId } = goal;
   const list = defaultListOfGoal(data, id);
-  const habits = goalTrackingHabits(data, goal);
+  const own = ownListIds(data, id);
+  const habits = goalTrackingHabits(data, goal).filter((habit) => !isSecludedItem(data, { habit }, own));
   const add = (label: string, options: Omit<NewItemOptions, 'toast'>) =>
     makeButton(
       'add-btn',

@@ -5,6 +5,7 @@ import { lensRows } from '#pages/settings/filter-rows.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
+import { habitInSpace } from '#plan/lists/spaces.ts';
 import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/task-filter.ts';
 import { openScreen } from '#shell/openers.ts';
 import { renderHabitUnit } from '#tasks/habits/habit-row.ts';
@@ -17,9 +18,11 @@ function renderHabitsBlock({ store, block, host }: BlockContext): HTMLElement {
     return quietText('A habit belongs to a goal or a project, so a plain list has none to show.');
   }
   const lens = block.config.lens as TaskLens | undefined;
+  // Who names a list or goal gets its habits, also from another space.
+  const isNamed = Boolean(lens?.lists?.length || lens?.goals?.length);
   const offered = board
     ? data.habits.filter(isHabitTracking).sort((a, b) => a.order - b.order)
-    : dueHabits(data);
+    : dueHabits(data).filter((habit) => isNamed || habitInSpace(data, habit));
   const habits =
     lens && !isEmptyFilter(lens) ? offered.filter((habit) => habitMatchesFilter(data, habit, lens)) : offered;
 

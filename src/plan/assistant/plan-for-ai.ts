@@ -1,8 +1,20 @@
+import { eventById } from '#plan/calendar/calendar-events.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { emptyPlan, noCalendars, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { linkIdsOf, pillarIdsOf } from '#plan/links/record-links.ts';
+import {
+  goalsOfHabit,
+  goalsOfNote,
+  goalsOfTask,
+  goalsServedByList,
+  listsOfNote,
+  pillarIdsOf,
+  pillarsOfCalendar,
+} from '#plan/links/record-links.ts';
 import { secludedListIds, secludedNotebookIds } from '#plan/lists/lists-on-pages.ts';
 import type { AssistantArea } from './assistant-access.ts';
+
+const homesOfEvent = (event: CalendarEvent) => [event.sourceId, event.boardId, ...pillarIdsOf(event)];
 
 /**
  * What the Assistant and other AI apps may know of a plan, given the areas that they may read. For them, there are no
@@ -10,11 +22,13 @@ import type { AssistantArea } from './assistant-access.ts';
  */
 export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => boolean): PlanDocument {
   const { settings, calendar } = plan;
+  const privateRefs = settings.coach?.privateRefs ?? [];
   const apart = new Set([
     ...secludedListIds(plan),
     ...secludedNotebookIds(plan),
-    ...(settings.coach?.privateRefs ?? []).map(({ id }) => id),
+    ...privateRefs.map(({ id }) => id),
   ]);
+  const isApart = (id: string | null | undefined) => Boolean(id && apart.has(id));
   /** The records that are not apart. One that belongs to something apart is so itself, and so is what belongs to it. */
   const known = <Item extends { id: string }>(
     area: AssistantArea,
@@ -22,35 +36,48 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
     homesOf: (record: Item) => readonly (string | null | undefined)[],
   ): Item[] => {
     const left = records.filter((record) => {
-      const isApart = [record.id, ...homesOf(record)].some((id) => id && apart.has(id));
-      if (isApart) apart.add(record.id);
-      return !isApart;
+      if (![record.id, ...homesOf(record)].some(isApart)) return true;
+      apart.add(record.id);
+      return false;
     });
     return mayRead(area) ? left : [];
+  };
+  // Each kind comes after those to which it can belong.
+  const pillars = known('pillars', plan.pillars, () => []);
+  const goals = known('goals', plan.goals, ({ pillarId }) => [pillarId]);
+  const lists = known('tasks', plan.lists, (list) => [
+    ...[list.goalId, ...goalsServedByList(list)],
+    ...pillarIdsOf(list),
+  ]);
+  const notepads = known('notes', plan.notepads, pillarIdsOf);
+  const sources = known('events', calendar.sources, pillarsOfCalendar);
+  const events = known('events', plan.events, homesOfEvent);
+  const anyCalendarApart =
+    privateRefs.some(({ kind }) => kind === 'calendar') || calendar.sources.some(({ id }) => isApart(id));
+  /** An event that isn't there, such as one of a calendar that is switched off, may be of any calendar. */
+  const isEventApart = (id: string | null | undefined) => {
+    const event = eventById(plan, id);
+    return event ? homesOfEvent(event).some(isApart) : Boolean(id) && anyCalendarApart;
   };
   return {
     // Everything else, such as the trash, may tell of the same things.
     ...withAllCollections(emptyPlan()),
     // For reading the rest as the person does, such as on their clock. They are not for telling.
     settings,
-    // Each kind comes after those to which it can belong.
-    pillars: known('pillars', plan.pillars, () => []),
-    goals: known('goals', plan.goals, ({ pillarId }) => [pillarId]),
-    lists: known('tasks', plan.lists, (list) => [list.goalId, list.servesGoalId, ...pillarIdsOf(list)]),
-    notepads: known('notes', plan.notepads, pillarIdsOf),
-    calendar: {
-      ...noCalendars(),
-      sources: known('events', calendar.sources, ({ pillarId }) => [pillarId]),
-    },
-    events: known('events', plan.events, (event) => [event.sourceId, event.boardId, ...pillarIdsOf(event)]),
-    tasks: known('tasks', plan.tasks, (task) => [
-      ...[task.listId, task.goalId, task.eventId],
-      ...pillarIdsOf(task),
+    ...{ pillars, goals, lists, notepads, events },
+    calendar: { ...noCalendars(), sources },
+    tasks: known(
+      'tasks',
+      plan.tasks.filter(({ eventId }) => !isEventApart(eventId)),
+      (task) => [task.listId, ...goalsOfTask(task), ...pillarIdsOf(task)],
+    ),
+    habits: known('habits', plan.habits, (habit) => [
+      ...[habit.listId, ...goalsOfHabit(habit)],
+      ...pillarIdsOf(habit),
     ]),
-    habits: known('habits', plan.habits, (habit) => [habit.listId, habit.goalId, ...pillarIdsOf(habit)]),
     notes: known('notes', plan.notes, (note) => [
       ...[note.notebookId, note.attachedToId],
-      ...linkIdsOf(note, 'list'),
+      ...[...listsOfNote(note), ...goalsOfNote(note)],
       ...pillarIdsOf(note),
     ]),
   };

@@ -12,6 +12,7 @@ import { habitsOfDay, habitTimeOnDay } from '#plan/habits/habit-day-plan.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { pillarOfHabit } from '#plan/habits/habit-owners.ts';
 import { habitDayResult, isHabitPaused } from '#plan/habits/habit-rules.ts';
+import { habitInSpace } from '#plan/lists/spaces.ts';
 import { habitItemColor, taskItemColor } from '#plan/tasks/item-colours.ts';
 import { isOffCalendar, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { eventsForView, isEventHidden } from './calendar-events.ts';
@@ -162,7 +163,8 @@ export function withoutResting(plan: PlanDocument, habits: readonly Habit[], day
 }
 
 function habitItems(plan: PlanDocument, day: DayKey): AgendaItem[] {
-  return withoutResting(plan, habitsOfDay(plan, day), day).map((habit) => agendaHabit(plan, habit, day));
+  const habits = habitsOfDay(plan, day).filter((habit) => habitInSpace(plan, habit));
+  return withoutResting(plan, habits, day).map((habit) => agendaHabit(plan, habit, day));
 }
 
 /** What the calendar shows of a day, except for its untimed tasks. */

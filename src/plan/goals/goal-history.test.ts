@@ -29,11 +29,16 @@ const plan = makePlan({
     }),
     makeProject('Raft', { goalId: 'g-sail', status: 'released', createdAt: '2025-01-04' }),
   ],
-  lists: [makeList('Hull', { projectId: 'pr-boat' }), makeList('Course', { servesGoalId: 'g-sail' })],
+  lists: [
+    makeList('Hull', { projectId: 'pr-boat' }),
+    makeList('Course', { servesGoalId: 'g-sail' }),
+    makeList('Diary', { servesGoalId: 'g-sail', secluded: true }),
+  ],
   tasks: [
     makeTask('Learn knots', { goalId: 'g-sail', status: 'done', doneAt: '2025-03-01T10:00:00.000Z' }),
     makeTask('Paint', { listId: 'l-hull', status: 'done', doneAt: '2025-03-02T10:00:00.000Z' }),
     makeTask('Sit the exam', { listId: 'l-course', status: 'done', doneAt: '2025-03-02T11:00:00.000Z' }),
+    makeTask('Confess', { listId: 'l-diary', status: 'done', doneAt: '2025-03-02T12:00:00.000Z' }),
     makeTask('Buy', {
       goalId: 'g-sail',
       status: 'released',

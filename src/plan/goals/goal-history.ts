@@ -6,10 +6,10 @@ import { derivedGroups } from '#plan/document/derived.ts';
 import type { Goal, Project } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { doneDaysOf } from '#plan/habits/habit-marks.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { uniqueIds } from '#plan/links/record-links.ts';
+import { isSecludedItem, ownListIds } from '#plan/lists/lists-on-pages.ts';
 import { measureNumberText } from './goal-measures.ts';
 import { goalsWorkedFor } from './goal-queries.ts';
 import { projectOfTask } from './pillars.ts';
@@ -32,8 +32,12 @@ const closedTasksByBoard = derivedGroups('tasks', (plan) => {
   };
 });
 
-function taskEntries(tasks: readonly Task[]): TimelineEntry[] {
-  return tasks.flatMap(({ status, doneAt, releasedAt, releasedReason, title }): TimelineEntry[] => {
+/** The closed tasks of a goal or project by name, without those that show on the page of a secluded list only. */
+function taskEntries(plan: PlanDocument, ownerId: string): TimelineEntry[] {
+  const own = ownListIds(plan, ownerId);
+  const tasks = closedTasksByBoard(plan).get(ownerId) ?? [];
+  const named = tasks.filter((task) => !isSecludedItem(plan, { task }, own));
+  return named.flatMap(({ status, doneAt, releasedAt, releasedReason, title }): TimelineEntry[] => {
     if (status === 'done' && doneAt) return [{ at: doneAt, kind: 'done', text: title }];
     if (status !== 'released' || !releasedAt) return [];
     const detail = releasedReason ? `Set aside — ${releasedReason}` : 'Set aside';
@@ -80,7 +84,7 @@ export function goalTimeline(plan: PlanDocument, goal: Goal): TimelineEntry[] {
   const habits = plan.habits.filter((habit) => habit.goalId === id && isHabitTracking(habit));
   const projects = plan.projects.filter(({ goalId }) => goalId === id);
   return newestFirst([
-    ...taskEntries(closedTasksByBoard(plan).get(id) ?? []),
+    ...taskEntries(plan, id),
     ...habitEntries(plan, habits),
     ...projects.flatMap((project): TimelineEntry[] => {
       const { status, title } = project;
@@ -100,7 +104,7 @@ export function projectTimeline(plan: PlanDocument, project: Project): TimelineE
   const { id, status, createdAt } = project;
   const habits = plan.habits.filter(({ projectId }) => projectId === id);
   return newestFirst([
-    ...taskEntries(closedTasksByBoard(plan).get(id) ?? []),
+    ...taskEntries(plan, id),
     ...habitEntries(plan, habits),
     ...(status === 'done'
       ? [{ at: endOf(project), kind: 'project', text: 'Called it finished' } as const]

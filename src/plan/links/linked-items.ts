@@ -29,16 +29,20 @@ export type LinkedTests = { [Kind in keyof LinkedItems]: (record: LinkedItems[Ki
 
 /**
  * The tests for a page that gathers items from everywhere: what is on a secluded list or in a secluded notebook is left
- * out.
+ * out, unless the page belongs to that list.
  */
-export function withoutSecluded(plan: PlanDocument, belongs: LinkedTests): LinkedTests {
+export function withoutSecluded(
+  plan: PlanDocument,
+  belongs: LinkedTests,
+  own?: ReadonlySet<string>,
+): LinkedTests {
   const notebooks = secludedNotebookIds(plan);
   return {
     ...belongs,
-    tasks: (task) => belongs.tasks(task) && !isSecludedItem(plan, { task }),
-    habits: (habit) => belongs.habits(habit) && !isSecludedItem(plan, { habit }),
+    tasks: (task) => belongs.tasks(task) && !isSecludedItem(plan, { task }, own),
+    habits: (habit) => belongs.habits(habit) && !isSecludedItem(plan, { habit }, own),
     notes: (note) =>
-      belongs.notes(note) && !notebooks.has(note.notebookId ?? '') && !isSecludedItem(plan, { note }),
+      belongs.notes(note) && !notebooks.has(note.notebookId ?? '') && !isSecludedItem(plan, { note }, own),
   };
 }
 

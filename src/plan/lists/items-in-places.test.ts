@@ -15,6 +15,7 @@ import { habitsUnder } from '#plan/habits/habit-owners.ts';
 import { reviewedHabits } from '#plan/habits/habit-review.ts';
 import { dayHabitPlan } from '#plan/habits/suggested-habits.ts';
 import { collectLinkedItems, withoutSecluded } from '#plan/links/linked-items.ts';
+import { gridColumns, gridConfig } from '#plan/pages/grid-query.ts';
 import { progressOfBlock } from '#plan/pages/progress.ts';
 import { coachCards } from '#plan/planning/coach-cards.ts';
 import { monthDayItems } from '#plan/planning/month-items.ts';
@@ -138,6 +139,10 @@ const places = {
     const { tasks, habits, notes } = collectLinkedItems(plan, withoutSecluded(plan, tests));
     return titles([...tasks, ...habits, ...notes]);
   },
+  'a grid of notes': (plan) =>
+    gridColumns(plan, { ...gridConfig({}), objects: 'note' }).flatMap(({ sections }) =>
+      sections.flatMap(({ items }) => titles(items)),
+    ),
   reminders: (plan) => titles(remindersForDay(plan, day)),
   'their own pages': (plan) => [
     ...plan.lists.flatMap(({ id }) =>
@@ -169,6 +174,7 @@ test.each<[keyof typeof places, ...string[]]>([
   ['the names in Balance', 't', 't', 't', 't', 't', 't', ''],
   ['the Assistant', 'thn', 'thn', 'thn', 'thn', 'thn', 'thn', ''],
   ['the page of a pillar or tag', 'thn', 'thn', 'thn', 'thn', 'thn', 'thn', ''],
+  ['a grid of notes', 'n', 'n', 'n', 'n', 'n', 'n', ''],
   ['reminders', 'th', '', '', 'th', 'th', 'th', 'th'],
   ['their own pages', 'th', 'th', 'th', 'th', 'th', 'th', 'th'],
 ])('%s has only the items that belong there', (place, ...expected) => {
@@ -226,6 +232,7 @@ test('a space shows only its own tasks and habits in the blocks of a page', () =
     const { finished, past } = siteContents(plan, { config: {} });
     return [
       titles(scheduleDayItems(plan, schedule, day, { view: undefined, place: 'today' })),
+      titles(dayAgendaItems(plan, day).filter(({ kind }) => kind === 'habit')),
       titles(finished),
       titles(past.flatMap(({ left }) => left)),
       progressOfBlock(plan, {}, undefined).caption,
@@ -235,12 +242,13 @@ test('a space shows only its own tasks and habits in the blocks of a page', () =
   const named = '1 of 2 tasks done';
   expect(seen()).toEqual([
     ['Work', 'Club'],
+    ['Club', 'Work'],
     ['Work', 'Club'],
     ['Work late', 'Club late'],
     '2 of 4 tasks done',
     named,
   ]);
   setCurrentSpace(plan, 'Work');
-  expect(seen()).toEqual([['Work'], ['Work'], ['Work late'], '1 of 2 tasks done', named]);
+  expect(seen()).toEqual([['Work'], ['Work'], ['Work'], ['Work late'], '1 of 2 tasks done', named]);
   setCurrentSpace(plan, 'all');
 });

@@ -60,6 +60,13 @@ export function secludedListIds(plan: PlanDocument): Set<string> {
   return new Set((plan.lists ?? []).filter((list) => list.secluded).map((list) => list.id));
 }
 
+/** The lists that belong to a goal or project itself, and are never left out where it is shown. */
+export function ownListIds({ lists }: PlanDocument, ownerId: string): Set<string> {
+  return new Set(
+    lists.flatMap(({ id, goalId, projectId }) => ([goalId, projectId].includes(ownerId) ? id : [])),
+  );
+}
+
 const noLists: ReadonlySet<string> = new Set();
 
 /**

@@ -2,6 +2,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { groupByEach } from '#foundation/grouping.ts';
 import { sortedBy } from '#foundation/ordering.ts';
+import { recordById } from '#foundation/records.ts';
 import { groupingOn } from '#plan/boards/column-groupings.ts';
 import {
   groupFinder,
@@ -93,7 +94,9 @@ const objects = {
       (plan.notes ?? [])
         .filter(
           (note) =>
-            noteMatchesFilter(plan, note, lens) && !isSecludedItem(plan, { note }, new Set(lens.lists)),
+            noteMatchesFilter(plan, note, lens) &&
+            !recordById(plan.notepads, note.notebookId)?.secluded &&
+            !isSecludedItem(plan, { note }, new Set(lens.lists)),
         )
         .map((note) => ({
           ...note,
