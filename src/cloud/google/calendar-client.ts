@@ -30,7 +30,7 @@ import { googleLinkIn } from './google-link.ts';
 import { carryExceptions, exceptionsOf } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
-import { sendPatiently } from './resumable-changes.ts';
+import { sendPatiently } from './patient-sending.ts';
 import { leaveUnsentEvent, noteUnsentEvent, settleUnsentEvent } from './unsent-events.ts';
 
 /** Whether to notify the guests of an event, and whether to create a video meeting. */

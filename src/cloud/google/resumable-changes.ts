@@ -1,6 +1,7 @@
-import { googleErrorText, isOfflineError, PlanLeftError, QuotaError } from '#plan/calendar/google-access.ts';
+import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
 import type { GoogleCalendarClient } from './calendar-client.ts';
+import { sendPatiently } from './patient-sending.ts';
 import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
 
 /** The functions for reading and changing events in all calendars. */
@@ -22,27 +23,6 @@ export type Calendars = Pick<
  */
 export function newSeriesId({ id }: UnsentEvent): string {
   return newGoogleEventId(id);
-}
-
-const retryMs = 3_000;
-
-/**
- * Sends a request again until it gets an answer, as long as the connection is the only problem, or Google was asked too
- * often. A series with many changed events needs as many requests.
- */
-export async function sendPatiently<Answer>(
-  request: () => Promise<Answer>,
-  unsent: UnsentEvent,
-): Promise<Answer> {
-  for (;;) {
-    try {
-      return await request();
-    } catch (error) {
-      if (!isOfflineError(error) && !(error instanceof QuotaError)) throw error;
-    }
-    await new Promise((resolve) => setTimeout(resolve, retryMs));
-    if (isForgotten(unsent)) throw new PlanLeftError();
-  }
 }
 
 /**
