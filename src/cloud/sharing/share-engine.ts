@@ -240,8 +240,8 @@ export class ShareEngine extends ShareOperations {
   /** Makes the share of a project that has become a list a share of that list. */
   async #followProject(ask: Ask, shareId: string): Promise<void> {
     const { board_kind: kind, object_id: projectId } = this.share(shareId) ?? {};
-    if (kind !== 'project' || !projectId || this.infoFor(kind, projectId)) return;
-    const list = this.store.data.lists.find((each) => each.formerProjectId === projectId);
+    if (kind !== 'project' || !projectId) return;
+    const list = this.store.data.lists.find((each) => each.projectId === projectId && !each.isDefault);
     if (!list || this.shareOf('list', list.id)) return;
     const changes = { board_kind: 'list', object_id: list.id } as const;
     await ask('PATCH', sharePath(shareId), changes);

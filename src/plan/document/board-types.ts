@@ -64,10 +64,8 @@ export interface PlanList extends BoardFields {
   pillarIds?: string[];
   /** Set on the hidden default list of a goal. */
   goalId: string | null;
-  /** Set on the hidden default list of a project. */
+  /** The project to which the list belongs, or that has become this list. */
   projectId: string | null;
-  /** The project that has become this list. By this, it is found if the project comes back, and by the project's share. */
-  formerProjectId?: string;
   servesGoalId?: string;
   isDefault: boolean;
   isInbox: boolean;

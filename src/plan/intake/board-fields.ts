@@ -96,7 +96,6 @@ export const list = record<PlanList>(
   {
     ...board,
     pillarIds: listOf(text),
-    formerProjectId: text,
     servesGoalId: text,
     isCapture: flag,
     description: words,

@@ -38,14 +38,11 @@ const boardSettings = [
   'layoutsPhone',
 ] as const;
 
-/**
- * Makes everything in a plan that refers to a board refer to the one that takes its place. Notes and events that change
- * are stamped with the time, if there is one.
- */
+/** Makes everything in a plan that refers to a board refer to the one that takes its place. */
 export function moveBoardReferences(
   plan: PlanDocument,
   { from, to, listId }: BoardChange,
-  now?: IsoTime,
+  now: IsoTime,
 ): void {
   const { settings } = plan;
   const names = new Map([
@@ -89,10 +86,10 @@ export function moveBoardReferences(
     // A note cannot be linked to a project, only attached.
     if (link && to.kind !== 'project') {
       Object.assign(link, to);
-      if (now) note.updatedAt = now;
+      note.updatedAt = now;
     }
     if (note.attachedToType !== from.kind || note.attachedToId !== from.id) continue;
-    Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, ...(now && { updatedAt: now }) });
+    Object.assign(note, { attachedToType: to.kind, attachedToId: to.id, updatedAt: now });
     // The id of a lane that is not stored contains the id of its board.
     const slot = note.laneId && slotOfImpliedLane(from.id, note.laneId);
     if (slot && !recordById(lanes, note.laneId)) note.laneId = impliedLaneId(to.id, slot);
@@ -110,7 +107,7 @@ export function moveBoardReferences(
     if (shortcut.targetId === from.id) Object.assign(shortcut, { targetType: to.kind, targetId: to.id });
   }
   for (const event of plan.events) {
-    if (event.boardId === from.id) Object.assign(event, { boardId: to.id, ...(now && { syncedAt: now }) });
+    if (event.boardId === from.id) Object.assign(event, { boardId: to.id, syncedAt: now });
   }
   for (const series of plan.localSeries) if (series.boardId === from.id) series.boardId = to.id;
 }

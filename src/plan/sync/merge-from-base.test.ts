@@ -103,7 +103,9 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     /^\.trash\/.*\.changes$/.test(path) &&
     [own, other].some((words) => words.has(path) && found.get(path)?.startsWith(words.get(path) ?? ''));
   // A project without its goal becomes a list.
-  const becameLists = merged.lists.flatMap(({ formerProjectId }) => formerProjectId ?? []);
+  const becameLists = merged.lists.flatMap(({ projectId, isDefault }) =>
+    isDefault ? [] : (projectId ?? []),
+  );
   const isListNow = (path: string) =>
     [path, own.get(path), other.get(path)].some((text) => becameLists.some((id) => text?.includes(id)));
   // A repeating task that one side has ticked stays on the day for which it did.

@@ -147,3 +147,30 @@ export function dissolveGoalLists(plan: PlanDocument): void {
     },
   });
 }
+
+/**
+ * Turns the hidden lists that are still left into ordinary ones, unless they are empty. They belong to projects without a
+ * goal, which no page shows. Each stays the list of its project, so that a share of the project finds it.
+ */
+export function showListsOfProjects(plan: PlanDocument): void {
+  for (const { id, title, archivedAt } of plan.projects) {
+    const list = plan.lists.find((each) => isHidden(each) && each.projectId === id);
+    if (!list) continue;
+    const notes = plan.notes.filter((note) => note.attachedToType === 'project' && note.attachedToId === id);
+    const isOnList = ({ listId }: Pick<Task | Habit, 'listId'>) => listId === list.id;
+    const hasItems =
+      plan.tasks.some(isOnList) ||
+      plan.habits.some(isOnList) ||
+      plan.notes.some(({ attachedToId }) => attachedToId === list.id);
+    if (notes.length === 0 && !hasItems) continue;
+    Object.assign(list, {
+      isDefault: false,
+      name: title.trim() || list.name,
+      ...(archivedAt && { archivedAt }),
+    });
+    for (const note of notes) {
+      Object.assign(note, { attachedToType: 'list', attachedToId: list.id });
+      delete note.laneId;
+    }
+  }
+}

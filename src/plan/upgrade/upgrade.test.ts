@@ -1,24 +1,12 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { recordById } from '#foundation/records.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { type OlderPlan, olderShapes } from '#kit/older-plans.ts';
-import {
-  makeGoal,
-  makeHabit,
-  makeList,
-  makeNote,
-  makePillar,
-  makePlan,
-  makeProject,
-  makeTask,
-} from '#kit/plans.ts';
+import { makeGoal, makeList, makeNote, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { emptyPlan, planIsEmpty } from '#plan/document/empty-plan.ts';
 import { defaultNotepadIds, onboardingTasks, sampleHabit } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { evaluateFeed } from '#plan/feeds/feed.ts';
-import { defaultFeedSpec } from '#plan/feeds/feed-spec.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { newPlan, upgradePlan } from './upgrade.ts';
@@ -182,18 +170,25 @@ describe('pillars inside others', () => {
   });
 });
 
-test('hidden lists are removed, except that of a project without a goal, which becomes visible', () => {
+test('hidden lists are removed, except that of a project without a goal, which becomes an ordinary one', () => {
   const hidden = (name: string, fields: Parameters<typeof makeList>[1]) =>
     makeList(name, { isDefault: true, ...fields });
   const plan = upgraded(
     makePlan({
       goals: [makeGoal('Marathon')],
-      projects: [makeProject('Training', { goalId: 'g-marathon' }), makeProject('Attic')],
+      projects: [
+        makeProject('Training', { goalId: 'g-marathon' }),
+        makeProject('Loft'),
+        makeProject('Cellar', { archivedAt: '2026-01-05T10:00:00.000Z' }),
+        makeProject('Boat'),
+      ],
       lists: [
         hidden('Health', { pillarId: 'p-health' }),
         hidden('Marathon', { goalId: 'g-marathon' }),
         hidden('Training', { projectId: 'pr-training' }),
-        hidden('Attic', { projectId: 'pr-attic' }),
+        hidden('Attic', { projectId: 'pr-loft' }),
+        hidden('Cellar', { projectId: 'pr-cellar' }),
+        hidden('Boat', { projectId: 'pr-boat' }),
         makeList('Inbox', { isInbox: true, isDefault: true, pillarId: 'p-health' }),
       ],
       tasks: [
@@ -202,91 +197,24 @@ test('hidden lists are removed, except that of a project without a goal, which b
         makeTask('Plan', { listId: 'l-training' }),
         makeTask('Sweep', { listId: 'l-attic' }),
       ],
-      notes: [makeNote('Shoes', { attachedToType: 'list', attachedToId: 'l-marathon' })],
+      notes: [
+        makeNote('Shoes', { attachedToType: 'list', attachedToId: 'l-marathon' }),
+        makeNote('Wine', { attachedToType: 'project', attachedToId: 'pr-cellar' }),
+      ],
     }),
   );
-  expect(plan.lists?.map(({ id }) => id)).toEqual(['l-attic', 'l-inbox']);
   expect(plan.tasks).toMatchObject([
     { listId: 'l-inbox', goalId: null, pillarIds: ['p-health'] },
     { listId: 'l-inbox', goalId: 'g-marathon' },
     { listId: 'l-inbox', goalId: 'g-marathon' },
     { listId: 'l-attic', goalId: null },
   ]);
-  expect(plan.lists?.[0]).toMatchObject({ name: 'Attic', isDefault: false });
-  expect(plan.projects.map(({ id }) => id)).toEqual(['pr-training']);
-  expect(plan.notes[0]).toMatchObject({ attachedToType: 'goal', attachedToId: 'g-marathon' });
-});
-
-describe('projects, which no page shows any more', () => {
-  const older = () =>
-    makePlan({
-      goals: [makeGoal('Marathon')],
-      projects: [
-        makeProject('Attic', {
-          ...{ definitionOfDone: 'Empty', why: 'Room', context: 'Slow', hue: 40 },
-          targetDate: '2027-03-01',
-        }),
-        makeProject('Cellar', { status: 'done', updatedAt: '2026-01-05T10:00:00.000Z' }),
-        makeProject('Boat', { status: 'dormant' }),
-        makeProject('Training', { goalId: 'g-marathon' }),
-      ],
-      lists: [
-        makeList('Inbox', { isInbox: true, isDefault: true }),
-        makeList('Hidden', { isDefault: true, projectId: 'pr-attic' }),
-        makeList('Attic shopping', { projectId: 'pr-attic' }),
-      ],
-      tasks: [
-        makeTask('Sweep', { listId: 'l-hidden', scheduledFor: today }),
-        makeTask('Boxes', { listId: 'l-attic-shopping', scheduledFor: today }),
-      ],
-      notes: [
-        makeNote('Plan', { attachedToType: 'project', attachedToId: 'pr-attic' }),
-        makeNote('Shoes', { attachedToType: 'project', attachedToId: 'pr-training' }),
-      ],
-      habits: [
-        makeHabit('Tidy', { projectId: 'pr-attic' }),
-        makeHabit('Stretch', { projectId: 'pr-training' }),
-      ],
-    });
-
-  test('become lists with all that they had, or give it to their goal', () => {
-    const plan = upgraded(older());
-    const shown = evaluateFeed(plan, { ...defaultFeedSpec(), all: true }).columns.flatMap(
-      ({ items }) => items,
-    );
-    expect(shown.map(({ id }) => id).sort()).toEqual(['t-boxes', 't-sweep']);
-    expect(
-      listBoards(plan)
-        .map(({ name }) => name)
-        .sort(),
-    ).toEqual(['Attic', 'Attic shopping', 'Boat', 'Inbox', 'Marathon']);
-    expect(recordById(plan.lists, 'l-hidden')).toMatchObject({
-      name: 'Attic',
-      hue: 40,
-      pillarIds: ['p-home'],
-      description: 'Empty\n\nRoom\n\nSlow\n\nDue Mar 1, 2027',
-    });
-    expect(plan.lists.find(({ name }) => name === 'Cellar')?.archivedAt).toBe('2026-01-05T10:00:00.000Z');
-    expect(plan.lists.find(({ name }) => name === 'Boat')?.someday).toBe(true);
-    expect(plan.notes.slice(0, 2)).toMatchObject([
-      { attachedToId: 'l-hidden' },
-      { attachedToId: 'g-marathon' },
-    ]);
-    expect(plan.habits).toMatchObject([{ listId: 'l-hidden' }, { goalId: 'g-marathon' }]);
-  });
-
-  test('become the same lists on every device, and stay what the person makes of them', () => {
-    const base = upgraded(older());
-    const [mine, theirs] = [upgraded(older()), upgraded(older())];
-    Object.assign(recordById(mine.lists, 'l-hidden') ?? {}, { name: 'Loft', description: 'Mine' });
-    mine.lists = mine.lists.filter(({ name }) => name !== 'Boat');
-    theirs.tasks.push(makeTask('Paint', { listId: 'l-hidden' }));
-    const merged = upgraded(mergeFromBase(base, mine, theirs) as OlderPlan);
-    expect(merged.lists.map(({ name }) => name)).toEqual(['Inbox', 'Loft', 'Attic shopping', 'Cellar']);
-    expect(merged.tasks).toHaveLength(3);
-
-    // A device with an older version can bring the projects themselves back.
-    const again = upgraded({ ...merged, projects: [...older().projects.slice(0, 2), ...merged.projects] });
-    expect(again).toEqual(merged);
-  });
+  expect(plan.notes.slice(0, 2)).toMatchObject([
+    { attachedToType: 'goal', attachedToId: 'g-marathon' },
+    { attachedToType: 'list', attachedToId: 'l-cellar' },
+  ]);
+  const shown = (archived: boolean) => listBoards(plan, { archived }).map(({ name }) => name);
+  expect([shown(false), shown(true)]).toEqual([['Marathon', 'Inbox', 'Loft'], ['Cellar']]);
+  expect(plan.lists.map(({ id }) => id)).toEqual(['l-attic', 'l-cellar', 'l-boat', 'l-inbox']);
+  expect(plan.projects).toHaveLength(4);
 });

@@ -12,7 +12,6 @@ import * as layouts from './layouts.ts';
 import * as notes from './notes.ts';
 import * as pages from './page-changes.ts';
 import * as pillars from './pillars.ts';
-import { turnProjectsIntoLists } from './projects.ts';
 import { addSamples } from './samples.ts';
 import { once, type UpgradeStep } from './steps.ts';
 import * as items from './tasks-and-habits.ts';
@@ -67,6 +66,7 @@ const steps: readonly UpgradeStep[] = [
   items.dropWorkMarks,
   boards.turnCommitmentIntoStatus,
   boards.dissolveGoalLists,
+  boards.showListsOfProjects,
   once('notifyFollowsListSet', items.letTasksNotifyAsTheirBoard),
   once('everyRepeatRemindsSet', items.remindOfEveryRepeat),
   once('setAsideLeftInGoogle', items.leaveSetAsideInGoogle),
@@ -80,8 +80,6 @@ const steps: readonly UpgradeStep[] = [
   collections.mendShortcuts,
   migrateTimeBlocks,
   movePlacementSettings,
-  // It needs everything that was once stored with a project in its present place.
-  turnProjectsIntoLists,
 ];
 
 /** Thrown when a newer version has written a plan, which this version would damage. */

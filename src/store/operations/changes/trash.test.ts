@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeProject, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listedTrash } from '#plan/changes/trash.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -184,29 +184,4 @@ test('a task that somebody else has deleted on a shared list is in the trash, th
   store.releaseSharedTask('t-pack');
   store.emptyTrash();
   expect([listed(store), stays()]).toEqual([[], []]);
-});
-
-test('a restored project, which no page would show, is a list at once', async () => {
-  const store = makeStore(
-    makePlan({
-      projects: [makeProject('Greenhouse')],
-      lists: [
-        makeList('Inbox', { isInbox: true }),
-        makeList('Greenhouse', { isDefault: true, projectId: 'pr-greenhouse' }),
-      ],
-      tasks: [makeTask('Sow', { listId: 'l-greenhouse' })],
-    }),
-  );
-  store.deleteProject('pr-greenhouse');
-  await Promise.resolve();
-  store.restoreFromTrash(store.trash[0]?.id ?? '');
-  expect(store.data.projects).toEqual([]);
-  expect(recordById(store.data.lists, 'l-greenhouse')).toMatchObject({
-    name: 'Greenhouse',
-    isDefault: false,
-  });
-  expect(recordById(store.data.tasks, 't-sow')?.listId).toBe('l-greenhouse');
-  expect(listed(store)).toEqual([]);
-  store.undo();
-  expect(listed(store)).toEqual([['board', 'Greenhouse', 1]]);
 });

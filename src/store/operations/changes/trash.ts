@@ -24,7 +24,6 @@ import type { Task } from '#plan/document/task-types.ts';
 import { makeSound } from '#plan/intake/plan-fields.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
 import { lastChange } from '#plan/sync/merge-records.ts';
-import { turnProjectsIntoLists } from '#plan/upgrade/projects.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -240,7 +239,6 @@ export const trashOperations = {
     makeSound(this.data);
     renameWhereTaken(this, removals);
     findHomes(this.data);
-    turnProjectsIntoLists(this.data);
     // Without what was restored: if that is deleted again, it must not come back from here as it was before.
     const rest = entry.changes.filter((change) => !restored.has(change));
     const left = trashEntryOf(this.data, rest, id);

@@ -1,21 +1,49 @@
-import type { BoardKind, BoardRef } from '#foundation/basic-types.ts';
+import type { BoardKind, BoardRef, DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import type { PlanList } from '#plan/document/board-types.ts';
+import type { BoardFields, PlanList } from '#plan/document/board-types.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import { sortedPillars } from '#plan/goals/pillars.ts';
+import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { moveBoardReferences } from '#plan/lists/board-references.ts';
-import {
-  type ConvertedBoard,
-  keptBy,
-  keptFields,
-  linkFields,
-  lookFields,
-  shownListFields,
-} from '#plan/lists/board-to-list.ts';
 import { captureList, defaultListFor } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+
+/** What a board can bring along when it becomes another kind; each kind of board has only some of it. */
+interface ConvertedBoard extends BoardFields {
+  id: string;
+  pillarId?: string | null;
+  pillarIds?: string[];
+  order?: number;
+  createdAt?: DayKey;
+  targetDate?: DayKey | null;
+  context?: string;
+  plan?: string;
+  description?: string;
+  why?: string;
+  outcome?: string;
+  definitionOfDone?: string;
+}
+
+const lookFields = ['lanes', 'glyph', 'hue', 'folderId'] as const;
+const linkFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'features', 'calendarId'] as const;
+const keptFields = [
+  ...lookFields,
+  ...linkFields,
+  'archivedAt',
+  'tags',
+  'spaceId',
+  'notify',
+  'outsideZones',
+] as const;
+
+type KeptFields = Pick<BoardFields, (typeof keptFields)[number]>;
+
+function keptBy(board: BoardFields): KeptFields {
+  const kept = keptFields.filter((field) => board[field] !== undefined);
+  return structuredClone(Object.fromEntries(kept.map((field) => [field, board[field]])));
+}
 
 const without = <Field extends string>(fields: readonly Field[]) =>
   Object.fromEntries(fields.map((field) => [field, undefined])) as Record<Field, undefined>;
@@ -82,7 +110,20 @@ function makeOwner(
 
 /** Turns the hidden list of a goal or project into a visible one that looks like the board. */
 function showList(board: ConvertedBoard, name: string, list: PlanList): BoardRef {
-  assignChanges<Changes<PlanList>>(list, { ...without(keptFields), ...shownListFields(board, name, list) });
+  const { outcome, definitionOfDone, why, plan } = board;
+  // A list that has been a goal before still has the description from which the goal took its why.
+  const written = new Set([list.description, outcome, definitionOfDone, why, plan].filter(Boolean));
+  assignChanges<Changes<PlanList>>(list, {
+    ...without(keptFields),
+    ...keptBy(board),
+    ...pillarFields(pillarIdsOf(board)),
+    name,
+    description: [...written].join('\n\n') || undefined,
+    order: board.order ?? 0,
+    isDefault: false,
+    goalId: null,
+    projectId: null,
+  });
   return { kind: 'list', id: list.id };
 }
 
