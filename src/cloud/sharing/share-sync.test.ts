@@ -864,36 +864,17 @@ test('when a custom assignee is removed from a share, only their tasks in that s
 });
 
 test('people who no longer take part in any share are unassigned', async () => {
-  const { id } = await share('participant');
+  const list = await share('participant');
+  const other = await share('participant', 'list', 'l-inbox');
   ann.store.updateTask('t-tickets', { assignee: bob.visitor.id });
   await passes(ann, bob);
   expect(bob.engine.assignedToMe().map(({ rec }) => rec.record_id)).toEqual(['t-tickets']);
-  await bob.engine.leave(id);
+  await bob.engine.leave(list.id);
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.assignee).toBe(bob.visitor.id);
+  await bob.engine.leave(other.id);
   await passes(ann);
   expect(taskOf(ann, 't-tickets')?.assignee).toBeNull();
-});
-
-test('somebody who is taken off a share is unassigned there, unless the task is on another one with them', async () => {
-  const view = await shareView('participant');
-  const list = await share('participant');
-  await share('participant', 'list', 'l-inbox');
-  const { id: him } = bob.visitor;
-  for (const id of ['t-tickets', 't-private']) ann.store.updateTask(id, { assignee: him });
-  await passes(ann);
-  const assigned = () => ['t-tickets', 't-private'].map((id) => taskOf(ann, id)?.assignee);
-  const takeOff = async ({ id }: Share) => {
-    for (const member of ann.engine.membersOf(id)) await ann.engine.removeMember(member);
-    await passes(ann);
-  };
-  await takeOff(list);
-  expect(assigned()).toEqual([him, him]);
-  await takeOff(view);
-  expect(assigned()).toEqual([null, him]);
-
-  // A task that is moved there by mistake is still his when it is back.
-  ann.store.updateTask('t-private', { listId: 'l-trip' });
-  await passes(ann, ann);
-  expect(assigned()).toEqual([null, him]);
 });
 
 test('others can only see the history of a task since it was shared, and only in the share itself', async () => {

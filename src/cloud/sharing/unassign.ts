@@ -3,45 +3,23 @@ import { customAssigneeRef, isCustomAssigneeRef } from '#plan/document/assignees
 import type { Share } from '#plan/sharing/share-state.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
 
-/** Unassigns the tasks of a share for which `isMeant` returns true. */
-function unassign(
-  book: SharesOnDevice,
-  share: Share,
-  isMeant: (assignee: string, taskId: string) => boolean,
-): void {
+/** Unassigns the tasks of a share from the people for whom `isMeant` returns true. */
+function unassign(book: SharesOnDevice, share: Share, isMeant: (assignee: string) => boolean): void {
   const { store } = book;
   for (const id of book.localRecords(share).keys()) {
     const assignee = recordById(store.data.tasks, id)?.assignee;
-    if (assignee && isMeant(assignee, id)) store.updateTask(id, { assignee: null });
+    if (assignee && isMeant(assignee)) store.updateTask(id, { assignee: null });
   }
 }
 
-/**
- * Unassigns tasks from people who no longer take part in any of the person's shares. From those who have only left one of
- * them, its tasks are unassigned unless they are also on another one with them. Who was never on a share keeps the tasks
- * there, because these may only have been moved to it by mistake.
- */
+/** Unassigns tasks from people who no longer take part in any of the person's shares. */
 export function unassignGone(book: SharesOnDevice): void {
   const owned = book.owned();
   if (!book.planReady || owned.length === 0) return;
-  const { st } = book;
-  const known = Object.fromEntries(owned.map(({ id }) => [id, book.people(id).map((person) => person.id)]));
-  const people = new Set([book.me, ...Object.values(known).flat()]);
+  const people = new Set([book.me, ...owned.flatMap(({ id }) => book.people(id).map((person) => person.id))]);
   for (const share of owned) {
     unassign(book, share, (assignee) => !isCustomAssigneeRef(assignee) && !people.has(assignee));
-    for (const gone of st.peopleBase?.[share.id] ?? []) {
-      if (known[share.id]?.includes(gone)) continue;
-      const theirs = owned
-        .filter(({ id }) => known[id]?.includes(gone))
-        .map((other) => book.localRecords(other));
-      unassign(
-        book,
-        share,
-        (assignee, id) => assignee === gone && !theirs.some((records) => records.has(id)),
-      );
-    }
   }
-  st.peopleBase = known;
 }
 
 /**

@@ -194,8 +194,6 @@ export interface ShareState {
   lanesBase?: Record<string, LaneSummary[]>;
   /** The ids of a share's custom assignees as they were last seen. */
   assigneesBase?: Record<string, string[]>;
-  /** The user ids of the people on the person's own shares as they were last seen. */
-  peopleBase?: Record<string, string[]>;
   written?: WrittenWords[];
   prefs?: EmailPrefs;
   /** Whether the person gets news about the product by e-mail; null when the account can't tell. */
