@@ -550,11 +550,11 @@ export class StoreCore extends SavedPlan {
 
   /**
    * Takes over what became of this plan elsewhere. Records that are the same as before stay, so that only the changes
-   * are drawn. What was done here can still be undone, as far as this overwrites nothing that was written there.
+   * are drawn. The undo steps stay if all of them still apply.
    */
   takeOver(plan: PlanDocument): void {
     this.onTakeOver?.(plan);
-    this.#steps.carryOver(plan);
+    if (!this.undoSurvives(plan)) this.#steps.clear();
     const before = this.picture;
     for (const key of Object.keys(this.plan)) if (!(key in plan)) delete this.plan[key as keyof PlanDocument];
     Object.assign(this.plan, plan);

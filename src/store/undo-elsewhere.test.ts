@@ -78,17 +78,12 @@ test('undoing everything leaves what another device has written', () => {
 }, 600_000);
 
 describe('after a change from another device', () => {
-  const days = { scheduledFor: '2026-03-05' };
-  /** A store in which Ann is planned, then two other tasks lose their days, and then another device changes something. */
-  const storeWithNews = (change: (store: PlanStore) => void, here = (_store: PlanStore) => {}) => {
+  /** A store in which Ann is renamed and then planned, and then another device changes something. */
+  const storeWithNews = (change: (store: PlanStore) => void) => {
     setClock(new Date(start).toISOString());
-    const tasks = [makeTask('Ann'), makeTask('Bank', days), makeTask('Car', days)];
-    const store = makeStore({ tasks });
+    const store = makeStore({ tasks: [makeTask('Ann'), makeTask('Bank')] });
+    store.batch('Renamed', () => store.updateTask('t-ann', { title: 'Anna' }));
     store.batch('Planned', () => store.updateTask('t-ann', { scheduledFor: '2026-03-04' }));
-    store.batch('No date', () => {
-      for (const id of ['t-bank', 't-car']) store.updateTask(id, { scheduledFor: null });
-    });
-    here(store);
     vi.setSystemTime(start + hour);
     const elsewhere = makeStore(structuredClone(store.data));
     change(elsewhere);
@@ -101,59 +96,25 @@ describe('after a change from another device', () => {
     undoNewest({ store, toast, current: 'today', query: '', go: vi.fn() });
     return toast.mock.calls[0]?.[0];
   };
-  const daysIn = ({ data }: PlanStore) => data.tasks.map(({ scheduledFor }) => scheduledFor);
 
-  test('everything can still be undone, and what was changed there stays', () => {
-    const store = storeWithNews((elsewhere) => elsewhere.toggleTaskDone('t-ann'));
-    expect([store.undo(), daysIn(store)]).toEqual(['No date', ['2026-03-04', '2026-03-05', '2026-03-05']]);
-    expect([store.undo(), daysIn(store)[0], store.data.tasks[0]?.status]).toEqual(['Planned', null, 'done']);
-  });
-
-  test('only what was changed again there is no longer undone', () => {
+  test('of something else, everything can still be undone', () => {
     const store = storeWithNews((elsewhere) => {
-      elsewhere.updateTask('t-ann', { scheduledFor: '2026-03-09' });
-      elsewhere.updateTask('t-car', { scheduledFor: '2026-03-10' });
+      elsewhere.toggleTaskDone('t-bank');
+      elsewhere.addTask('Car');
     });
-    expect([store.undo(), daysIn(store)]).toEqual(['No date', ['2026-03-09', '2026-03-05', '2026-03-10']]);
-    expect([store.canUndo, store.undoForgottenAt]).toEqual([false, Number.NEGATIVE_INFINITY]);
-  });
-
-  test('a new task that was changed there stays, and Ctrl+Z takes back nothing older', () => {
-    const add = (store: PlanStore) => void store.addTask('Dentist', { id: 't-new' });
-    const store = storeWithNews(
-      (elsewhere) => elsewhere.updateTask('t-new', { note: 'Bring the card' }),
-      add,
-    );
-    expect([pressUndo(store), daysIn(store)]).toEqual(['Nothing to undo.', [null, '2026-03-04', null, null]]);
-    expect(store.data.tasks[0]?.note).toBe('Bring the card');
-  });
-
-  test('a removed step comes back beside one that was ticked there, and without one that was removed there', () => {
-    const steps = ['boil', 'peel', 'salt', 'stir'].map((id, order) => ({ id, text: id, done: false, order }));
-    const store = storeWithNews(
-      (elsewhere) => {
-        elsewhere.toggleStep('t-ann', 'peel');
-        elsewhere.removeStep('t-ann', 'salt');
-      },
-      (here) => {
-        here.updateTask('t-ann', { steps });
-        here.removeStep('t-ann', 'boil');
-      },
-    );
-    expect(store.undo()).toBe('Removed a step');
-    const left = store.data.tasks[0]?.steps?.toSorted((one, other) => one.order - other.order);
-    expect(left?.map(({ text, done }) => [text, done])).toEqual([
-      ['boil', false],
-      ['peel', true],
-      ['stir', false],
+    expect([pressUndo(store), pressUndo(store)]).toEqual(['Undone — planned.', 'Undone — renamed.']);
+    expect(store.data.tasks.map(({ title, status }) => [title, status])).toEqual([
+      ['Car', 'open'],
+      ['Ann', 'open'],
+      ['Bank', 'done'],
     ]);
   });
 
-  test('a text that was written on there stays, and nothing is said to be undone', () => {
-    const write = (note: string) => (store: PlanStore) =>
-      void store.batch('Wrote', () => store.updateTask('t-ann', { note }));
-    const store = storeWithNews(write('call at nine. Ask for Eva'), write('call at nine'));
-    expect(pressUndo(store)).toBe('Nothing to undo.');
-    expect(store.data.tasks[0]?.note).toBe('call at nine. Ask for Eva');
+  test('of the same record, nothing is undone any more but what is done from then on', () => {
+    const store = storeWithNews((elsewhere) => elsewhere.updateTask('t-ann', { note: 'Bring the card' }));
+    store.batch('Added a task', () => store.addTask('Car'));
+    const said = [pressUndo(store), pressUndo(store)];
+    expect(said).toEqual(['Undone — added a task.', 'Nothing to undo.']);
+    expect(store.data.tasks[0]).toMatchObject({ title: 'Anna', note: 'Bring the card' });
   });
 });

@@ -4,9 +4,8 @@ import {
   changesStillHold,
   isPlainObject,
   joinedChanges,
-  valuesIn,
+  writtenFields,
 } from '#plan/changes/change-lists.ts';
-import { changesLeft, writtenFields } from '#plan/changes/changes-left.ts';
 import type { ChangeEntry } from '#plan/document/change-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -132,7 +131,7 @@ export class UndoSteps {
       return;
     }
     step.nextTasks = nextTasksIn(this.#committed(), step.changes);
-    for (const old of this.#steps.splice(0, this.#steps.length - undoLimit)) this.#forget(old);
+    for (const { at } of this.#steps.splice(0, this.#steps.length - undoLimit)) this.forgottenAt = at;
     open.settled(step);
   }
 
@@ -219,22 +218,6 @@ export class UndoSteps {
       plan,
       this.#steps.flatMap(({ changes }) => changes),
     );
-  }
-
-  /** Keeps what can still be taken back after the plan was changed elsewhere, and is about to become `next`. */
-  carryOver(next: PlanDocument): void {
-    this.#settleAll();
-    const [was, is] = [valuesIn(this.#plan), valuesIn(next)];
-    this.#steps = this.#steps.filter((step) => {
-      const left = changesLeft(step.changes, was, is);
-      if (left?.length) step.changes = left;
-      else if (!left) this.#forget(step);
-      return left?.length;
-    });
-  }
-
-  #forget({ at }: UndoStep): void {
-    this.forgottenAt = Math.max(this.forgottenAt, at);
   }
 
   /** Forgets all steps, because they can't be taken back any more. */

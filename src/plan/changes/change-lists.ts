@@ -19,7 +19,7 @@ const ownSourceId = 'orvane-local';
 const gtaskBoardFields = ['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt'];
 
 /** Fields that an undo leaves alone. What a sync has written since the step is about the other side. */
-export const fieldsLeftByUndo: Readonly<Record<string, readonly string[]>> = {
+const fieldsLeftByUndo: Readonly<Record<string, readonly string[]>> = {
   // Stamps are left alone, too: the next commit stamps what the undo changes, and fields that were edited later keep
   // their stamps.
   tasks: [...googleTaskFields, 'fieldAt', 'sharedSeen', 'sharedTexts'],
@@ -29,6 +29,12 @@ export const fieldsLeftByUndo: Readonly<Record<string, readonly string[]>> = {
   projects: gtaskBoardFields,
   pillars: gtaskBoardFields,
 };
+
+/** Fields that nobody writes: stamps, and what a sync knows. */
+const unwritten: ReadonlySet<string> = new Set([
+  ...['createdAt', 'updatedAt', 'markedAt', 'syncedAt', 'history'],
+  ...Object.values(fieldsLeftByUndo).flat(),
+]);
 
 const stampedKeys: ReadonlySet<string> = new Set(stampedCollections.map((collection) => collection.key));
 
@@ -41,6 +47,12 @@ export function isPlainObject(value: unknown): value is Fields {
 export function sameJson(one: unknown, other: unknown): boolean {
   return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
+
+/** The fields that somebody has written between two states of a record. */
+export const writtenFields = (one: Readonly<Fields>, other: Readonly<Fields>): string[] =>
+  [...new Set([...Object.keys(one), ...Object.keys(other)])].filter(
+    (field) => !unwritten.has(field) && !sameJson(one[field], other[field]),
+  );
 
 /** How the elements of a collection are identified, or undefined when they can't be. */
 export function elementKeyOf(
@@ -177,11 +189,11 @@ export function changesStillHold(
   return changes.every((change) => sameJson(a(change), b(change)));
 }
 
-/** Gives what a change is about, as it is in a plan; for a change of the order, the identities. */
-export type PlanValues = (change: ChangeEntry) => unknown;
-
-/** Gives the values of a plan, which must not change meanwhile. */
-export function valuesIn(plan: PlanDocument): PlanValues {
+/**
+ * Returns a function that gives what a change is about, as it is in a plan, which must not change meanwhile; for a change
+ * of the order, the identities.
+ */
+export function valuesIn(plan: PlanDocument): (change: ChangeEntry) => unknown {
   const find = elementFinder(plan);
   return (change) => {
     const value = (plan as unknown as Fields)[change.key];
