@@ -93,8 +93,6 @@ export interface BlockKind {
   holdsCards?: boolean;
   /** On the page of a goal, project or list, the block shows only what belongs there. */
   followsBoard?: boolean;
-  /** Whether the filter of the page can narrow what a block with these settings shows. Without this, it never can. */
-  followsFilter?(config: BlockConfig): boolean;
   /** Whether a block shows nothing yet because something has to be chosen for it first. */
   needsSetup?(block: Block): boolean;
   /** Finds the lists that the block shows side by side in its drawn frame. A phone shows one of them at a time. */

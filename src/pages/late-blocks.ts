@@ -3,10 +3,7 @@ import { lateBlockKind, registerBlockKinds } from './block-kinds.ts';
 // Kinds of blocks that the first page can do without. Their code loads later.
 
 registerBlockKinds({
-  agenda: {
-    ...lateBlockKind(async () => (await import('./schedule/schedule-block.ts')).scheduleBlock, '30rem'),
-    followsFilter: ({ withTasks }) => withTasks !== false,
-  },
+  agenda: lateBlockKind(async () => (await import('./schedule/schedule-block.ts')).scheduleBlock, '30rem'),
   shortcuts: lateBlockKind(async () => (await import('./links/links-block.ts')).linksBlock),
   clock: lateBlockKind(async () => (await import('./blocks/clock.ts')).clockBlock),
   countdown: lateBlockKind(async () => (await import('./blocks/countdown.ts')).countdownBlock),

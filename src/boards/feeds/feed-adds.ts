@@ -25,7 +25,7 @@ import { boardOfItem } from '#plan/rules/rule-values.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
 import { hasQuickAddHost, openQuickAdd } from '#tasks/capture/quick-add.ts';
 import type { DrawnFeed } from './drawn-feed.ts';
-import { applyFeedDrop, boardGroups, type FeedPlace, feedItemNow, takesGroupDrop } from './feed-drops.ts';
+import { applyFeedDrop, boardGroups, type FeedPlace, feedItemNow } from './feed-drops.ts';
 import { sayInFeed } from './feed-notices.ts';
 
 const keyIn = (place: FeedPlace, ...groups: string[]): string | undefined =>
@@ -199,31 +199,13 @@ function refusesTasks({ store, own }: DrawnFeed, { group, key }: FeedPlace[numbe
   return drop ? drop(key, at) === undefined : false;
 }
 
-/** The columns of items without a value, where these have a key like those with one. */
-const keysWithoutValue: readonly string[] = ['none', 'any', 'no'];
-
-/** What every new item of a kind has, so that it is never among those without: a new task has low impact, for example. */
-const alwaysHas: Partial<Record<FeedKind, readonly string[]>> = {
-  task: [...boardGroups, 'impact'],
-  vision: ['pillar'],
-};
-
-/** Whether a new item can get into a column or section. Notes have no impact, for example, and goals no list. */
-function canHold(feed: DrawnFeed, part: FeedPlace[number], kind: FeedKind): boolean {
-  const { group, key } = part;
-  if (group === 'type') return kind === key;
-  const isWithout = !isValueKey(key) || keysWithoutValue.includes(key);
-  if (isWithout && alwaysHas[kind]?.includes(group)) return false;
-  if (kind === 'task') return !refusesTasks(feed, part);
-  if (isWithout || !groupingOn('feed', group)) return true;
-  return group === 'tag' ? kind !== 'vision' : takesGroupDrop(group, kind);
-}
-
 /** The kinds of items that can be added in a place. */
 function kindsFor(feed: DrawnFeed, place: FeedPlace): FeedKind[] {
   if (place.some(({ key }) => key === goneKey || key === nofitKey)) return [];
-  const canBeIn = (kind: FeedKind) => place.every((part) => canHold(feed, part, kind));
-  return kindOrder.filter((kind) => feed.spec.kinds.includes(kind) && canBeIn(kind));
+  const only = keyIn(place, 'type');
+  const canHold = (kind: FeedKind) =>
+    only ? kind === only : kind !== 'task' || !place.some((each) => refusesTasks(feed, each));
+  return kindOrder.filter((kind) => feed.spec.kinds.includes(kind) && canHold(kind));
 }
 
 /**

@@ -319,22 +319,6 @@ test.each([
 });
 
 test.each([
-  ['impact', 'High', 'Task'],
-  ['impact', 'No impact set', 'Note Habit'],
-  ['timeOfDay', 'Morning', 'Task Habit'],
-  ['timeOfDay', 'Unscheduled', 'Task Note Habit'],
-  ['boardOnly', 'Work', 'Task Note Habit'],
-  ['boardOnly', 'No list', 'Note Habit'],
-  ['tag', 'home', 'Task Note Habit'],
-  ['type', 'Notes', 'Note'],
-])('columns by %s: what can be added to “%s” is what can be in it', (group, name, kinds) => {
-  const dig = makeTask('Dig', { listId: 'l-work', impact: 'high', tags: ['home'] });
-  openFeed({ kinds: ['task', 'note', 'habit'], group }, { tasks: [dig] });
-  const buttons = [...column(name).querySelectorAll('.column-adders button')];
-  expect(buttons.map(({ textContent }) => textContent?.replace('+ ', '')).join(' ')).toBe(kinds);
-});
-
-test.each([
   ['timeOfDay', 'Morning'],
   ['starred', 'Priority Pin'],
   ['pillar', 'Job'],

@@ -178,7 +178,6 @@ registerBlockKinds({
     draw: drawFeedBlock,
     settings: feedSettingsRows,
     holdsCards: true,
-    followsFilter: () => true,
     title: ({ kind }) => (isArranging() ? (blockCatalog.get(kind)?.label ?? '') : ''),
     partsOf(frame) {
       const columns = [...frame.querySelectorAll<HTMLElement>('.is-kanban > .strip-box > .bcol')];

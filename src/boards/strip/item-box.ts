@@ -86,7 +86,6 @@ registerBlockKinds({
     settings: itemBoxSettingsRows,
     isPlain: true,
     holdsCards: true,
-    followsFilter: () => true,
     title(block, { store, host }) {
       const other = blockBoardRef(block);
       if (other) return boardHeader(store.data, other.kind, other.id)?.name ?? 'List';

@@ -79,6 +79,6 @@ const settings =
   });
 
 registerBlockKinds({
-  goals: { draw: renderGoalsBlock, followsFilter: () => true, settings: settings(goalFacets) },
-  projects: { draw: renderProjectsBlock, followsFilter: () => true, settings: settings() },
+  goals: { draw: renderGoalsBlock, settings: settings(goalFacets) },
+  projects: { draw: renderProjectsBlock, settings: settings() },
 });

@@ -87,7 +87,6 @@ registerBlockKinds({
     draw: renderGridBlock,
     settings: gridSettingsRows,
     followsBoard: true,
-    followsFilter: () => true,
     title({ config }) {
       const { objects, columns } = gridConfig(config);
       const label = gridObjects[objects].label || 'Grid';

@@ -47,7 +47,6 @@ registerBlockKinds({
   habits: {
     draw: renderHabitsBlock,
     followsBoard: true,
-    followsFilter: () => true,
     settings: (context) => ({ filters: lensRows(context) }),
   },
 });

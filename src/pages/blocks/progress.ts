@@ -2,7 +2,7 @@ import './progress.css';
 import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
-import { countsTasksOfPage, progressOfBlock } from '#plan/pages/progress.ts';
+import { progressOfBlock } from '#plan/pages/progress.ts';
 import { progressSettingsRows } from './progress-settings.ts';
 
 // Keeps dates from being wrapped at their hyphens.
@@ -43,10 +43,5 @@ function renderProgressBlock({ store, block, pageLens, saveConfig }: BlockContex
 }
 
 registerBlockKinds({
-  progress: {
-    draw: renderProgressBlock,
-    followsBoard: true,
-    followsFilter: countsTasksOfPage,
-    settings: progressSettingsRows,
-  },
+  progress: { draw: renderProgressBlock, followsBoard: true, settings: progressSettingsRows },
 });

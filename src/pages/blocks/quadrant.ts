@@ -44,7 +44,6 @@ registerBlockKinds({
   quadrant: {
     draw: renderQuadrantBlock,
     followsBoard: true,
-    followsFilter: () => true,
     settings: ({ block, write }) => ({
       content: limitField(limitOf(block.config.limit, 5), (limit) => write({ limit })),
     }),

@@ -38,7 +38,6 @@ registerBlockKinds({
     draw: renderTasksBlock,
     settings: tasksSettingsRows,
     followsBoard: true,
-    followsFilter: () => true,
     title({ config }, { store }) {
       const { scope = 'today', filterId } = config;
       if (scope === 'lens' || scope === 'filter') {

@@ -6,7 +6,6 @@ import {
   registerBlockKinds,
 } from '#pages/block-kinds.ts';
 import { isDrawingPreview } from '#pages/page-state.ts';
-import { placeOfPage } from '#plan/lists/lists-on-pages.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { playScene, registerPlayScenes } from './play-scenes.ts';
 import { playBlockSettings } from './play-settings.ts';
@@ -22,11 +21,10 @@ registerPlayScenes({
   }),
 });
 
-function drawPlayBlock({ store, block, host }: BlockContext): HTMLElement | undefined {
+function drawPlayBlock({ store, block }: BlockContext): HTMLElement | undefined {
   // A preview has a state of its own. Otherwise both scenes would move the same state, twice as fast.
   const stateKey = isDrawingPreview() ? `${block.id}:preview` : block.id;
-  const place = host && placeOfPage(host.page.view, host.page.query);
-  return playScene(block.kind)?.(store, block, { stateKey, place });
+  return playScene(block.kind)?.(store, block, { stateKey });
 }
 
 const playBlock: BlockKind = {

@@ -6,8 +6,6 @@ export interface SceneOptions {
   stateKey?: string;
   /** The scene has a window or page of its own, so it needs no button to enlarge it. */
   popped?: boolean;
-  /** The page whose choice of lists applies. */
-  place?: string | undefined;
 }
 
 /** Builds the scene of a play block. */

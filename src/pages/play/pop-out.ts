@@ -16,8 +16,8 @@ export function closePlayPopOut(): void {
   closeWindows((open) => open.kind === kind);
 }
 
-/** Opens an enlarged scene of a play block over the page. `place` is the page whose choice of lists applies. */
-export function openPlayPopOut(store: PlanStore, block: Block, place?: string): void {
+/** Opens an enlarged scene of a play block over the page. */
+export function openPlayPopOut(store: PlanStore, block: Block): void {
   const render = playScene(block.kind);
   if (!render) return;
   closePlayPopOut();
@@ -37,7 +37,7 @@ export function openPlayPopOut(store: PlanStore, block: Block, place?: string): 
     onClose: () => playStates.delete(stateKey),
   });
   effect(dialog, () => {
-    const scene = render(store, block, { stateKey, popped: true, place });
+    const scene = render(store, block, { stateKey, popped: true });
     const bar = scene.querySelector('.play-bar');
     const actions = bar?.querySelector('.play-acts') ?? makeDiv('play-acts');
     actions.append(makeButton(`play-btn is-${playTheme(block)}`, close, 'Close'));

@@ -150,20 +150,6 @@ test('a Feed Box keeps at least one kind of item and one source, and its limit s
   expect(open.block()?.config.hide).toEqual([]);
 });
 
-test.each([
-  ['tasks', {}, true],
-  ['text', {}, false],
-  ['progress', { source: 'tasks' }, true],
-  ['progress', { source: 'manual' }, false],
-])(
-  'a block of the kind %s with %o offers to ignore the filter of the page: %s',
-  (kind, config, isOffered) => {
-    openSettings(makeBlock(kind, { config }), { lens: { text: 'paint' } });
-    if (buttonsNamed('Filters').length > 0) press('Filters');
-    expect(document.querySelector('.sw')?.textContent.includes('Page filter')).toBe(isOffered);
-  },
-);
-
 test('a block on a view can show another list, and says so if its list was deleted', () => {
   const open = openSettings(makeBlock('items', { config: { board: 'list:l-gone', slot: 'main' } }));
   expect(offered('Shows')).toEqual(['(gone)', 'Garden', 'Home']);

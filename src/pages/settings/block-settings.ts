@@ -72,7 +72,7 @@ function screenRows(context: BlockSettingsContext): Child {
 }
 
 function pageFilterRow({ layout, block, write }: BlockSettingsContext): HTMLElement | undefined {
-  if (isEmptyFilter(layout.lens) || !blockKind(block.kind)?.followsFilter?.(block.config)) return undefined;
+  if (isEmptyFilter(layout.lens)) return undefined;
   const follows = block.config.followsPreset !== false;
   return switchRow({
     label: 'Page filter',

@@ -72,10 +72,6 @@ function countedTasks(
   return !wanted || isEmptyFilter(wanted) ? tasks : tasks.filter(taskFilterTest(plan, withDone(wanted)));
 }
 
-/** Whether a progress block counts the tasks that its page is about, and no others. */
-export const countsTasksOfPage = ({ source, listId, filterId }: BlockConfig): boolean =>
-  !['manual', 'goal', 'vision'].includes(String(source)) && !listId && !filterId;
-
 /** The progress that a progress block shows. */
 export function progressOfBlock(
   plan: PlanDocument,

@@ -39,28 +39,6 @@ test('a period holds what was finished in it by the clock of the plan, in the or
   expect(contentsOf(plan).siteKey).toBe('week:2026-11-09');
 });
 
-test('a page shows nothing of the lists that it leaves out', () => {
-  const listId = 'l-divorce';
-  const plan = makePlan({
-    lists: [makeList('Divorce')],
-    settings: { placeLists: { today: { mode: 'out', ids: [listId] } } },
-    tasks: [
-      done('rang', '2026-11-10T15:00:00.000Z', { listId }),
-      done('swept', '2026-11-11T15:00:00.000Z'),
-      makeTask('sell', { listId, scheduledFor: '2026-11-03' }),
-      makeTask('mop', { scheduledFor: '2026-11-03' }),
-    ],
-    habits: [makeHabit('breathe', { listId })],
-    habitEntries: [{ habitId: 'hb-breathe', date: '2026-11-10', state: 'done' }],
-  });
-  const seen = (place?: string) => {
-    const { finished, planned, past } = siteContents(plan, { config: {} }, place);
-    return [finished, planned, past.flatMap(({ left }) => left)].map(titles);
-  };
-  expect(seen('today')).toEqual(['swept', 'mop', 'mop']);
-  expect(seen('week')).toEqual(['breathe, rang, swept', 'sell, mop', 'sell, mop']);
-});
-
 test('the yard holds what is planned for the period and all that is overdue', () => {
   const plan = makePlan({
     lists: [makeList('Attic', { archivedAt: '2026-01-01T00:00:00.000Z' })],

@@ -1,10 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { dateKeyOf } from '#foundation/dates.ts';
-import { recordById } from '#foundation/records.ts';
 import { derivedGroups } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { isHiddenInPlace, isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
+import { isTaskHiddenInView } from '#plan/lists/lists-on-pages.ts';
 import { type PlayGrouping, playGroupFilter, playGroupName, playGroupOverrides } from './play-groups.ts';
 import {
   daysOfWindow,
@@ -78,20 +77,12 @@ export function pastWindow(
   };
 }
 
-/** Whether a place shows the list or goal of an item. */
-function isShownIn(plan: PlanDocument, { id, boardId }: PlayItem, place: string): boolean {
-  const task = recordById(plan.tasks, id);
-  return task ? !isTaskHiddenInView(plan, task, place) : !isHiddenInPlace(plan, boardId, place);
-}
-
-/** What the building site of a block shows. `place` is the page whose choice of lists applies as well. */
-export function siteContents(plan: PlanDocument, block: Pick<Block, 'config'>, place?: string): SiteContents {
+/** What the building site of a block shows. */
+export function siteContents(plan: PlanDocument, block: Pick<Block, 'config'>): SiteContents {
   const by = block.config.by === 'pillar' ? 'pillar' : 'board';
   const period = block.config.period === 'day' ? 'day' : 'week';
   const { from, to } = periodWindow(period);
-  const ofGroups = playGroupFilter(plan, by, playGroupOverrides(block));
-  const filter: ItemFilter = (items) =>
-    ofGroups(place ? items.filter((item) => isShownIn(plan, item, place)) : items);
+  const filter = playGroupFilter(plan, by, playGroupOverrides(block));
   const earlier = block.config.past === false ? [] : [3, 2, 1];
   return {
     siteKey: `${period}:${from}`,

@@ -42,10 +42,10 @@ function siteWords({ period, finished, planned }: SiteContents, openTask: (id: s
 export const renderSkylineBlock: RenderScene = (
   store,
   block,
-  { stateKey = block.id, popped = false, place } = {},
+  { stateKey = block.id, popped = false } = {},
 ) => {
   const palette = playTheme(block);
-  const contents = siteContents(store.data, block, place);
+  const contents = siteContents(store.data, block);
   const state = siteOf(stateKey, contents.siteKey);
   const isQuiet = prefersReducedMotion();
   // The scene in which the brick was being dragged has been redrawn, so the brick is released.
@@ -58,7 +58,7 @@ export const renderSkylineBlock: RenderScene = (
 
   const openTask = (id: string) => openScreen('openTaskWindow', store, id);
   const { buttons, showMode } = siteControls(state, palette, contents.by);
-  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block, place)));
+  if (!popped) buttons.append(popOutButton(palette, () => openPlayPopOut(store, block)));
   return playCanvas(
     `is-skyline is-${palette}`,
     [siteWords(contents, openTask), playBar(palette, buttons)],
