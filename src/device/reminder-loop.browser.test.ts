@@ -424,7 +424,6 @@ test('a reminder disappears everywhere when its task is completed, on whichever 
 
 test('a reminder comes back when its answer is undone, or its task is ticked in a list and then opened again', async () => {
   const answers = {
-    Train: 'Tomorrow 9 AM',
     Milk: 'Mark done',
     Bread: '10 min',
     Eggs: 'Tomorrow 9 AM',
@@ -433,11 +432,7 @@ test('a reminder comes back when its answer is undone, or its task is ticked in 
   };
   const titles = [...Object.keys(answers), 'Oil'];
   const store = openAt('08:59', {
-    tasks: titles.map((title) => {
-      // The train is only announced early.
-      const begins = { scheduledFor: '2026-04-16', scheduledStart: '09:10' };
-      return makeTask(title, title === 'Train' ? begins : { remindAt: '2026-04-16T09:00' });
-    }),
+    tasks: titles.map((title) => makeTask(title, { remindAt: '2026-04-16T09:00' })),
   });
   handlers.remind.mockImplementation((reminder) => showReminderCard(store, reminder, () => {}));
   onTestFinished(() => void handlers.remind.mockReset());
@@ -452,11 +447,9 @@ test('a reminder comes back when its answer is undone, or its task is ticked in 
   }
   store.toggleTaskDone('t-oil');
   await expect.poll(cards, { timeout: 5000 }).toEqual([]);
-  for (const step of steps.slice(0, 4)) store.undoThis(step);
+  for (const step of steps.slice(0, 3)) store.undoThis(step);
   store.toggleTaskDone('t-oil');
-  await expect
-    .poll(() => cards().sort(), { timeout: 5000 })
-    .toEqual(['Bread', 'Eggs', 'Milk', 'Oil', 'Train']);
+  await expect.poll(() => cards().sort(), { timeout: 5000 }).toEqual(['Bread', 'Eggs', 'Milk', 'Oil']);
 });
 
 test('if a task is completed right after a phone has rung, the reminder is removed there although the page hasn’t checked yet', async () => {

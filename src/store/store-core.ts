@@ -26,7 +26,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { bury, pruneTombs } from '#plan/document/tombs.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { findHomes } from '#plan/lists/orphaned-items.ts';
-import { changedBeforeUndo, keepLastChanges } from '#plan/planning/last-change.ts';
+import { keepLastChanges } from '#plan/planning/last-change.ts';
 import { laneFilterTakes } from '#plan/rules/rules.ts';
 import { recordStamp } from '#plan/sync/merge-records.ts';
 import { untouchedNextIn } from '#plan/tasks/task-series.ts';
@@ -121,8 +121,6 @@ export class StoreCore extends SavedPlan {
   #discarding = false;
   readonly #steps = new UndoSteps(this.plan, () => this.picture);
   #undoAim: UndoStep | undefined;
-  /** When the records were last changed that the running undo brings back. */
-  #broughtBack: ReadonlyMap<string, IsoTime> | undefined;
   /** The undo step into which each field and editor has last written. */
   readonly #written = new WeakMap<object, UndoStep>();
   // Removed records, kept so that one that comes back is compared with what it was, and not taken for a new one.
@@ -238,7 +236,6 @@ export class StoreCore extends SavedPlan {
       return;
     }
     this.quietActivity = false;
-    this.#broughtBack = undefined;
     // What was cached before still holds.
     planChanged(this.plan, new Map());
   }
@@ -401,11 +398,6 @@ export class StoreCore extends SavedPlan {
         stampRecord(collection, versions, at, this.data.tombs, this.#actedAt);
       }
     }
-    if (this.#broughtBack) {
-      const records = [...changes.values()].flat().flatMap(({ after }) => after ?? []);
-      keepLastChanges(this.data, records as { id: string }[], this.#broughtBack);
-      this.#broughtBack = undefined;
-    }
     this.#rememberRemoved([...changes.values()].flat(), at);
     this.#writeHistories(changes, withoutHistory, this.#actedAt ?? at);
     this.picture = takePicture(this.plan, before);
@@ -477,7 +469,7 @@ export class StoreCore extends SavedPlan {
       const changes = trashed.changes.filter((change) => valueHere(change) === undefined);
       step.changes = withRecordsOfEntry(step.changes, { changes });
     }
-    const broughtBack = changedBeforeUndo(this.data, step?.changes ?? []);
+    const keepTimes = keepLastChanges(this.data, step?.changes ?? []);
     const dropped = untouchedNextIn(this.data, step?.changes ?? []);
     if (!step || !this.#steps.takeBack(step)) {
       this.onNothingToUndo?.();
@@ -490,8 +482,8 @@ export class StoreCore extends SavedPlan {
       this.#putInTrash(added);
       if (step.trashId) this.data.trash = this.data.trash?.filter((entry) => entry.id !== step.trashId) ?? [];
       this.quietActivity = true;
-      this.#broughtBack = broughtBack;
     });
+    keepTimes();
     return step.label;
   }
 

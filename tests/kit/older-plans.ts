@@ -84,6 +84,14 @@ export const olderShapes: readonly OlderShape[] = [
     ],
   },
   {
+    name: 'the times of reviews lose what undoing has left among them',
+    plan: {
+      reviewedAt: { 't-run': '2026-01-02T10:00:00Z', 't-run@2026-01-03T10:00:00Z': '2026-01-01T10:00:00Z' },
+    },
+    read: ({ reviewedAt }) => Object.keys(reviewedAt),
+    gives: ['t-run'],
+  },
+  {
     name: 'marks become entries, once a day, and a habit begins with its first one',
     plan: {
       habits: [makeHabit('Stretch', { createdAt: '2025-06-02' })],

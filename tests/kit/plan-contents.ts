@@ -9,17 +9,12 @@ const bookkeeping: ReadonlySet<string> = new Set([
   ...['gtaskListId', 'gtaskSyncedAt', 'gtaskLinkedAt', 'gtaskUnlinkedAt', 'gtaskGone'],
 ]);
 
-/** Under such keys, a plan has when something was changed before it was undone. */
-const undoneKey = /@\d{4}-\d\d-\d\dT/;
-
 /**
  * What a person sees of a plan, without stamps and without anything that only Google needs. The order is left out too:
  * undoing a step that both changes and moves records only undoes the changes.
  */
 export function planContents(plan: PlanDocument): unknown {
-  const bare = JSON.parse(
-    JSON.stringify(plan, (key, value) => (bookkeeping.has(key) || undoneKey.test(key) ? undefined : value)),
-  );
+  const bare = JSON.parse(JSON.stringify(plan, (key, value) => (bookkeeping.has(key) ? undefined : value)));
   const contents = Object.entries(bare)
     .map(([key, value]) => [key, Array.isArray(value) ? byIdentity(key, value) : value] as const)
     .filter(([, value]) => typeof value !== 'object' || Object.keys(Object(value)).length > 0);

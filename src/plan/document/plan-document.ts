@@ -30,7 +30,7 @@ export interface PlanDocument {
   calendar: CalendarState;
   dashboards: Dashboard[];
   filters: SavedFilter[];
-  /** Record id to the time of its last review. Other keys are for what was undone: see `lastChangedAt`. */
+  /** Record id to the time of its last review. */
   reviewedAt: Record<string, IsoTime>;
   recaps: Recap[];
   recapRuns: RecapRun[];

@@ -56,7 +56,7 @@ const sections: Readonly<Record<string, (plan: PlanDocument, today: DayKey) => r
 /** The day on which somebody last looked at a record, or changed it. */
 function lastLookedAt(plan: PlanDocument, record: Reviewed): DayKey | undefined {
   const { id, createdAt } = record;
-  const days = [plan.reviewedAt?.[id], lastChangedAt(plan, record), createdAt].flatMap((at) =>
+  const days = [plan.reviewedAt?.[id], lastChangedAt(record), createdAt].flatMap((at) =>
     at ? dateKeyOf(at) : [],
   );
   return days.sort().at(-1);

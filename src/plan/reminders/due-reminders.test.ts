@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
-import { minutesOf } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
-import { makeStore } from '#kit/stores.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { dueReminders, missedReminders, openReminder } from './due-reminders.ts';
@@ -137,31 +135,4 @@ test('whoever comes back after some days sees what is still for today', () => {
   ]);
   const missed = missedReminders(plan, new Date('2026-04-17T16:00:00Z'), new Date());
   expect(missed.map(({ title }) => title)).toEqual(['Water the plants']);
-});
-
-test.each([
-  ['before its usual minute', '13:27', 'nothing yet'],
-  ['after it', '13:32', 'Train'],
-])('a task is still announced early when a change of its day is undone %s', (_, clock, told) => {
-  const day = '2026-04-16';
-  setClock(`${day}T08:00:00Z`);
-  const train = makeTask('Train', { scheduledFor: day, scheduledStart: '14:00' });
-  const store = makeStore({
-    tasks: [train],
-    settings: { reminders: { ...reminderDefaults, enabled: true, leadMinutes: 30 } },
-  });
-  const announced = () => remindersForDay(store.data, day).map(({ fireAt }) => fireAt);
-  const putOff = () =>
-    store.batch('Put off', () => store.updateTask(train.id, { scheduledFor: '2026-04-17' }));
-  setClock(`${day}T${clock}:00Z`);
-  putOff();
-  expect(announced()).toEqual([]);
-  store.undo();
-  expect(announced()).toEqual([13 * 60 + 30]);
-  const due = dueReminders(store.data, minutesOf(clock), day).map(({ title }) => title);
-  expect(due[0] ?? 'nothing yet').toBe(told);
-  // Somebody who sets the same time anew knows that it is near.
-  putOff();
-  store.updateTask(train.id, { scheduledFor: day });
-  expect(announced()).toEqual([14 * 60]);
 });

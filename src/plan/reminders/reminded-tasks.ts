@@ -5,7 +5,6 @@ import { derivedGroups } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isArchivedItem } from '#plan/lists/lists-on-pages.ts';
-import { lastChangedAt } from '#plan/planning/last-change.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { laterDayOf, occurrenceOn, seriesOf, usualStart } from '#plan/tasks/task-series.ts';
 import { makeReminder } from './make-reminder.ts';
@@ -56,15 +55,10 @@ const remindingTasks = derivedGroups('tasks', () => (task) => {
   return [...new Set([reminderDay(task), dayOfStamp(task.followUpAt)])].filter((each) => !!each);
 });
 
-type TimedTask = Pick<Task, 'createdAt' | 'fieldAt'> & Partial<Pick<Task, 'id' | 'updatedAt'>>;
-
-/** When somebody last set the time of a task or of its reminder. Whoever undoes a change brings back an older one. */
-function timeSetAt(plan: PlanDocument, task: TimedTask): IsoTime {
-  const { id, createdAt, updatedAt = '', fieldAt = {} } = task;
+/** When somebody last set the time of a task or of its reminder. */
+function timeSetAt({ createdAt, fieldAt = {} }: Pick<Task, 'createdAt' | 'fieldAt'>): IsoTime {
   const { scheduledFor = '', scheduledStart = '', remindAt = '' } = fieldAt;
-  const stamped = [createdAt, scheduledFor, scheduledStart, remindAt].sort().at(-1) ?? createdAt;
-  const changed = id && lastChangedAt(plan, { id, updatedAt });
-  return changed && changed !== updatedAt && changed < stamped ? changed : stamped;
+  return [createdAt, scheduledFor, scheduledStart, remindAt].sort().at(-1) ?? createdAt;
 }
 
 /** In minutes. Somebody who has just set a time doesn't have to be told so soon that it is near. */
@@ -77,14 +71,14 @@ const freshMinutes = 5;
  */
 export function announcedAt(
   plan: PlanDocument,
-  task: TimedTask & Pick<Task, 'repeat'>,
+  task: Pick<Task, 'createdAt' | 'fieldAt' | 'repeat'>,
   day: DayKey,
   start: number,
 ): number {
   const prefs = reminderSettings(plan);
   const early = reminderFireMinute(start, prefs);
   if (task.repeat || isQuietMinute(start, prefs)) return early;
-  const setAt = nowStamp(new Date(timeSetAt(plan, task)));
+  const setAt = nowStamp(new Date(timeSetAt(task)));
   const isFresh = stampOf(day, early) <= shiftStamp(setAt, freshMinutes) && setAt < stampOf(day, start);
   return isFresh ? start : early;
 }
@@ -103,7 +97,7 @@ function taskReminder(plan: PlanDocument, task: Task, date: DayKey): ReminderOcc
     fireAt,
     ...(subjectAt && { subjectAt }),
     ...(task.scheduledFor === date && !task.scheduledStart && { isForWholeDay: true }),
-    setAt: timeSetAt(plan, task),
+    setAt: timeSetAt(task),
     exact,
     title: task.title,
     body: subjectAt

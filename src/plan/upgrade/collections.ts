@@ -58,6 +58,11 @@ export function completeWeeklyReset(plan: PlanDocument): void {
   }
 }
 
+/** Removes what undoing once wrote among the times of reviews. */
+export function dropTimesOfUndoing({ reviewedAt }: PlanDocument): void {
+  for (const key of Object.keys(reviewedAt)) if (key.includes('@')) delete reviewedAt[key];
+}
+
 /** Removes sidebar links whose record is gone, and takes the other links out of folders that are gone. */
 export function mendShortcuts(plan: PlanDocument): void {
   plan.shortcuts = plan.shortcuts.filter(

@@ -21,6 +21,7 @@ import { migrateTimeBlocks } from './zones.ts';
 const steps: readonly UpgradeStep[] = [
   collections.giveDailyCloseItsHour,
   once('weeklyResetFilled', collections.completeWeeklyReset),
+  collections.dropTimesOfUndoing,
   pillars.freeExperiences,
 
   once('tagsDefaulted', pages.hidePages('tags')),

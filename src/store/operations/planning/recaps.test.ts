@@ -70,11 +70,7 @@ test('what was undone is asked again, then and later, until somebody changes it'
   expect(asked()).toEqual(all);
   store.updateGoal('g-sail', { title: 'Sail' });
   expect(asked()).not.toContain('g-sail');
-  // What is kept for this goes in time.
-  setClock('2026-09-01T12:00:00Z');
-  store.batch('Answered', () => store.setSatisfaction('p-health', 5));
-  store.undo();
-  expect(Object.keys(store.data.reviewedAt)).toHaveLength(1);
+  expect(store.data.reviewedAt).toEqual({});
 });
 
 test('a review has each section once, in an order without gaps', () => {
