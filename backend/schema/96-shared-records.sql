@@ -247,6 +247,9 @@ begin
     if new.data @? 'strict $.comments[0]' then
       needed := needed || 'edit'::text;
     end if;
+    if new.kind = 'task' and (new.data ->> 'status' = 'done' or new.data ->> 'doneAt' is not null) then
+      needed := needed || 'complete'::text;
+    end if;
     -- Nobody may take the ids of the owner's own records before these are shared.
     if new.record_id !~ '^m[0-9a-z]{6,40}$' then
       raise exception 'A record cannot have this id.' using errcode = '22023';
@@ -257,7 +260,8 @@ begin
     end if;
     if new.data - ticked <> was - ticked or new.kind = 'note' and new.data <> was then
       needed := needed || 'edit'::text;
-    elsif new.data <> was then
+    end if;
+    if new.kind = 'task' and changed && ticked then
       needed := needed || 'complete'::text;
     end if;
   end if;
