@@ -110,6 +110,25 @@ test.each([
   expect(done.join(' ')).toBe(allowed);
 });
 
+test('who may not mark tasks done can’t do it beside other changes, nor add one that is done', async () => {
+  const { paul } = people;
+  await ann.ask('PATCH', memberPath(members.paul ?? ''), { perms: { edit: true, complete: false } });
+  const done = { status: 'done', doneAt: '2026-03-04T10:00:00.000Z' };
+  const write = async (data: object, id = 't-milk') => {
+    const row = { share_id: share, record_id: id, kind: 'task', data: { ...milk, ...data } };
+    const isNew = id !== 't-milk';
+    const path = isNew ? `${rest}/shared_records` : recordPath(id);
+    return (await paul.ask(isNew ? 'POST' : 'PATCH', path, isNew ? row : { data: row.data })).status;
+  };
+  expect([
+    await write({ title: 'Ale', ...done }),
+    await write({ title: 'Ale', laneId: 'ln-2' }),
+    await write({ title: 'Ale' }),
+    await write(done, 'm1abcdefg'),
+    await write({ laneId: 'ln-2' }, 'm2abcdefg'),
+  ]).toEqual([403, 403, 204, 403, 201]);
+});
+
 test('only its people can see a share', async () => {
   const seen = async (person: Visitor) => {
     const rows = ['shares', 'share_members', 'shared_records'].map((table) =>
@@ -617,8 +636,8 @@ test('what the next one of a series takes over is no news, but a new task that i
   expect(await toldOf(nextOccurrenceId({ id: afterSkipped }), { comments: more })).toEqual(['mention']);
 });
 
-test('people are told only once of a task that is in two shares', async () => {
-  const { vera } = people;
+test('people are told only once of a task that is in two shares, or moves from one to the other', async () => {
+  const { vera, cora } = people;
   const first = share;
   const view = { ...list, board_kind: 'view', object_id: 'v-1', name: 'Saturday' };
   share = (await ann.ask('POST', `${rest}/shares`, view, written)).body[0].id;
@@ -633,12 +652,47 @@ test('people are told only once of a task that is in two shares', async () => {
       'assigned',
       'mention',
     ]);
-    await ann.ask('PATCH', `${rest}/shared_records?share_id=eq.${first}&record_id=eq.t-milk`, { data });
+    const inFirst = `${rest}/shared_records?share_id=eq.${first}&record_id=eq.t-milk`;
+    await ann.ask('PATCH', inFirst, { data });
     expect(await bellOf(vera)).toHaveLength(told.length);
+
+    // Somebody else gives it back to her, which Ann's device then tells the second share.
+    const nobodys = { ...data, assignee: null };
+    await ann.ask('PATCH', inFirst, { data: nobodys });
+    await mirror('t-milk', nobodys);
+    await cora.ask('PATCH', inFirst, { data });
+    await mirror('t-milk', data);
+    const news = async () =>
+      (await bellOf(vera)).slice(told.length).map(({ text }: { text: string }) => text);
+    expect(await news()).toEqual(['cora assigned you “Milk”']);
+
+    // It leaves the second share, and comes back later. Another one was done before that happened.
+    await ann.ask('PATCH', recordPath('t-milk'), { deleted_at: '2026-03-04T10:00:00.000Z' });
+    await ann.ask('PATCH', inFirst, { deleted_at: '2026-03-04T10:00:00.000Z' });
+    await mirror('t-milk', data);
+    await mirror('t-done', { ...milk, assignee: vera.id, status: 'done' });
+    expect(await news()).toHaveLength(1);
   } finally {
     await ann.ask('DELETE', `${rest}/shares?id=eq.${share}`);
     share = first;
   }
+});
+
+test('whoever is called in a comment learns of it, however late it arrives, and also if the name is added later', async () => {
+  const { cora, paul } = people;
+  const { length } = await bellOf(paul);
+  const weeksAgo = { at: '2026-01-04T10:00:00.000Z', mentions: [paul.email] };
+  const late = comment(cora, 'Skimmed', weeksAgo);
+  const edited = comment(cora, 'Or oats', { ...weeksAgo, id: 'cm-2', mentions: [] });
+  await cora.ask('PATCH', recordPath('t-milk'), { data: { ...milk, comments: [late, edited] } });
+  const named = { ...edited, text: 'Or oats, Paul?', mentions: [paul.email] };
+  await cora.ask('PATCH', recordPath('t-milk'), { data: { ...milk, comments: [late, named] } });
+  await mirror('t-old', { ...milk, comments: [comment(ann, 'Long ago', weeksAgo)] });
+  const news = (await bellOf(paul)).slice(length).map(({ text }: { text: string }) => text);
+  expect(news).toEqual([
+    'cora mentioned you on “Milk”: Skimmed',
+    'cora mentioned you on “Milk”: Or oats, Paul?',
+  ]);
 });
 
 test('e-mails go to those who want them, once, at the request of those who may ask', async () => {

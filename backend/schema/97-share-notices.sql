@@ -14,8 +14,7 @@ as $$ select split_part(link, '&', 1) = public.share_link(share_id) $$;
 alter table public.notifications add column if not exists sent_by uuid;
 
 -- Nobody can fill up the bell and the mailbox of somebody else. What a person has not read yet is not told to them
--- again, nor what they have just been told of the same task in another share, such as a list and a view that shows it.
--- One person can only cause a limited number of notices for another in an hour.
+-- again, and one person can only cause a limited number of notices for another in an hour.
 create or replace function public.limit_notices() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -29,11 +28,6 @@ begin
     where user_id = new.user_id and sent_by = new.sent_by and created_at > now() - interval '1 hour'
     having count(*) >= 50
       or bool_or(read_at is null and type <> 'mention' and (type, text, link) = (new.type, new.text, new.link))
-      or bool_or(
-        created_at > now() - interval '10 minutes' and (type, text) = (new.type, new.text)
-        and split_part(link, '&task=', 2) = nullif(split_part(new.link, '&task=', 2), '')
-        and split_part(link, '&', 1) <> split_part(new.link, '&', 1)
-      )
   ) then
     return null;
   end if;
@@ -102,6 +96,21 @@ as $$
   from public.share_members where share_id = task.share_id and status = 'active' and user_id <> auth.uid();
 $$;
 
+-- What a person can read of a task in the other shares of its owner, such as a view that shows its list. A task that was
+-- moved from one share to another is deleted in the first one.
+create or replace function public.known_elsewhere(task public.shared_records, reader uuid)
+returns table (data jsonb, deleted boolean)
+language sql stable security definer set search_path = ''
+as $$
+  select record.data, record.deleted_at is not null
+  from public.shares place
+  join public.shares other on other.owner_id = place.owner_id and other.id <> place.id
+  join public.shared_records record on record.share_id = other.id and record.record_id = task.record_id
+  where place.id = task.share_id and (other.owner_id = reader or exists (
+    select from public.share_members where share_id = other.id and user_id = reader and status = 'active'
+  ));
+$$;
+
 -- The id that all devices give to the task that follows another one in its series: two hashes of that one's id.
 create or replace function public.next_occurrence_id(record_id text) returns text
 language plpgsql immutable set search_path = ''
@@ -139,6 +148,7 @@ declare
   writer text := split_part(auth.jwt() ->> 'email', '@', 1);
   title text := left(new.data ->> 'title', 200);
   earlier jsonb;
+  arrives constant boolean := tg_op = 'INSERT' or old.deleted_at is not null;
   -- Whoever may only add tasks can't assign them, but could still add one that is assigned.
   edits boolean := exists (select from public.my_shares() where id = new.share_id and 'edit' = any(rights));
 begin
@@ -147,7 +157,7 @@ begin
   end if;
   -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news, even if
   -- it was there before the one before was reopened, or if some in between were skipped before the share had them.
-  if (tg_op = 'INSERT' or old.deleted_at is not null) and new.data -> 'repeat' = 'true'
+  if arrives and new.data -> 'repeat' = 'true'
     and exists (select from public.readers_of(new)) then
     with recursive latest as (
       select record_id, data from public.shared_records
@@ -165,17 +175,30 @@ begin
   insert into public.notifications (user_id, type, text, link, sent_by)
   select id, 'assigned', format('%s assigned you “%s”', writer, title), link, auth.uid() from public.readers_of(new)
   where edits and id::text = new.data ->> 'assignee' and new.data -> 'assignee' is distinct from was -> 'assignee'
-    and new.data -> 'assignee' is distinct from earlier -> 'assignee';
+    and new.data -> 'assignee' is distinct from earlier -> 'assignee'
+    and new.data ->> 'status' is distinct from 'done'
+    -- It may have been theirs before it came here, or since somebody has assigned it in another share.
+    and not exists (
+      select from public.known_elsewhere(new, id) other
+      where other.data -> 'assignee' = new.data -> 'assignee' and (arrives or not deleted)
+    );
 
   insert into public.notifications (user_id, type, text, link, only_by_email, sent_by)
   select id, 'mention', format('%s mentioned you on “%s”: %s', writer, title, words), link, owns, auth.uid()
   from public.calls_in(new.data) call join public.readers_of(new) on email = address
-  -- Comments that were already old when their task was shared are not news.
-  where written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+  -- Comments that were already old when their task was shared are not news. Others may have waited for a connection.
+  where (
+      not arrives
+      or written_at > to_char(now() at time zone 'utc' - interval '7 days', 'YYYY-MM-DD"T"HH24:MI:SS')
+    )
     -- The owner's plan also writes what others have said.
     and coalesce(speaker = auth.uid()::text, true)
     and not exists (
       select from (select * from public.calls_in(was) union all select * from public.calls_in(earlier)) told
+      where told.comment_id = call.comment_id and told.address = call.address
+    )
+    and not exists (
+      select from public.known_elsewhere(new, id) other, public.calls_in(other.data) told
       where told.comment_id = call.comment_id and told.address = call.address
     )
     and (not owns or exists (select from public.notify_prefs where user_id = id and email_mention));
@@ -278,6 +301,7 @@ revoke execute on function
   public.tell_of_invitation(),
   public.calls_in(jsonb),
   public.readers_of(public.shared_records),
+  public.known_elsewhere(public.shared_records, uuid),
   public.next_occurrence_id(text),
   public.tell_of_shared_task(),
   public.take_invitation(uuid),

@@ -41,7 +41,7 @@ const personalKeys: readonly string[] = [
   'orvane.comments.begun',
   'orvane.google.granted.v1',
   'orvane.lastCalendar.v1',
-  'orvane.mentionSeen',
+  'orvane.mentionsTold',
   'orvane.newlist.draft',
   'orvane.notes.begun',
   'orvane.notices.v1',

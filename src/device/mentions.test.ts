@@ -22,6 +22,9 @@ test('comments that mention the person appear once under the bell, but not those
     return localNotices.list().map(({ id }) => id);
   };
   expect(look('09:59')).toEqual([]);
+  // It was written before, but has only arrived now.
+  expect(look('09:58', '09:59')).toEqual(['mention:cm-09:58']);
+  localNotices.dismiss('mention:cm-09:58');
   expect(look('09:59', '10:01')).toEqual(['mention:cm-10:01']);
   localNotices.dismiss('mention:cm-10:01');
   expect(look('09:59', '10:01', '10:02')).toEqual(['mention:cm-10:02']);

@@ -3,8 +3,8 @@ import { mentionsOf } from '#plan/changes/comments.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 
-/** The storage key for the time of the last comment that was reported on this device. */
-const seenKey = 'orvane.mentionSeen';
+/** The storage key for the notices of comments that this device has shown, or has found when it first looked. */
+const toldKey = 'orvane.mentionsTold';
 const lookAfterMs = 800;
 
 /**
@@ -12,14 +12,15 @@ const lookAfterMs = 800;
  * check don't count as new.
  */
 export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): void {
-  const seen = readStoredText(seenKey);
-  const found = seen ? mentionsOf(data, me, seen) : [];
-  const wanted = data.settings.noticeMention === false ? [] : found;
+  const stored = readStoredText(toldKey);
+  const told = stored ? stored.split(' ') : [];
+  const found = mentionsOf(data, me, new Set(told));
+  const wanted = stored === undefined || data.settings.noticeMention === false ? [] : found;
   for (const { id, at, text, link = null } of wanted) {
     localNotices.add({ id, type: 'mention', text, link, createdAt: at });
   }
-  const last = found.at(-1)?.at ?? seen ?? new Date().toISOString();
-  if (last !== seen) writeStoredText(seenKey, last);
+  if (found.length || stored === undefined)
+    writeStoredText(toldKey, [...told, ...found.map(({ id }) => id)].join(' '));
 }
 
 /**

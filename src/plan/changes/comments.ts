@@ -115,15 +115,17 @@ export interface MentionNotice {
   link?: string;
 }
 
-/** A notice for each comment since a moment that mentions a person, except for their own comments. */
-export function mentionsOf(plan: PlanDocument, me: ActorRef, since: IsoTime): MentionNotice[] {
+/** A notice for each comment that mentions a person, except for their own ones and those of which they were told. */
+export function mentionsOf(plan: PlanDocument, me: ActorRef, told: ReadonlySet<string>): MentionNotice[] {
   const keys = [me.name, me.email, me.email?.split('@')[0]].flatMap((key) => key?.toLowerCase() || []);
   if (keys.length === 0) return [];
   const callsMe = ({ mentions = [] }: Comment) => mentions.some((name) => keys.includes(name.toLowerCase()));
   return discussedItems(plan)
     .flatMap(({ comments, title, link }) =>
       liveComments(comments)
-        .filter((comment) => comment.at > since && !samePerson(comment.by, me) && callsMe(comment))
+        .filter(
+          (comment) => callsMe(comment) && !samePerson(comment.by, me) && !told.has(`mention:${comment.id}`),
+        )
         .map(({ id, at, by, text }) => {
           const author = actorName(by) + (by.ai ? ' (AI)' : '');
           const words = text.length > noticeTextLimit + 1 ? `${cutText(text, noticeTextLimit)}…` : text;

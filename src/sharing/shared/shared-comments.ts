@@ -23,12 +23,14 @@ export function sharedMentionNames(engine: ShareEngine, shareId: string): string
   return [...engine.addressesOn(shareId).map(nameIn), ...engine.assigneesOf(shareId).map(({ name }) => name)];
 }
 
-/** The people whom a text mentions: members by their email address, custom assignees by their name. */
-function mentionsOn(engine: ShareEngine, shareId: string, text: string): string[] {
+/** A text with the people whom it mentions: members by their email address, custom assignees by their name. */
+function spoken(engine: ShareEngine, shareId: string, typed: string): Pick<Comment, 'text' | 'mentions'> {
+  const text = typed.trim();
   const addresses = engine.addressesOn(shareId).map((address) => address.toLowerCase());
-  return mentionsIn(text, sharedMentionNames(engine, shareId)).map(
+  const mentions = mentionsIn(text, sharedMentionNames(engine, shareId)).map(
     (name) => addresses.find((address) => nameIn(address) === name) ?? name,
   );
+  return { text, ...(mentions.length > 0 && { mentions }) };
 }
 
 function writerOf({ me, myEmail }: ShareEngine): ActorRef {
@@ -113,17 +115,12 @@ export function sharedTaskThread(
   return {
     ...read,
     add(typed) {
-      const text = typed.trim();
-      const mentions = mentionsOn(engine, shareId, text);
-      void add({
-        id: randomId('cm'),
-        at: now(),
-        by: writerOf(engine),
-        text,
-        ...(mentions.length > 0 && { mentions }),
-      });
+      void add({ id: randomId('cm'), at: now(), by: writerOf(engine), ...spoken(engine, shareId, typed) });
     },
-    edit: (id, text) => void change(id, (comment) => ({ ...comment, text: text.trim(), editedAt: now() })),
+    edit: (id, typed) =>
+      void change(id, ({ mentions: _, ...comment }) => {
+        return { ...comment, ...spoken(engine, shareId, typed), editedAt: now() };
+      }),
     remove: (id) => void change(id, ({ at, by }) => ({ id, at, by, text: '', deletedAt: now() })),
     canDelete: () => engine.manages(shareId),
   };

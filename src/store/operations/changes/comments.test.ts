@@ -52,13 +52,12 @@ test('somebody who is mentioned in a comment is told of it, with its beginning',
   );
   store.asActor(bob, () => store.addComment('task', 't-a', '@Ann', ['Ann'], () => 'ANN@example.com'));
   store.addComment('task', 't-a', '@ann to myself', ['Ann']);
-  expect(
-    mentionsOf(store.data, ann, '2026-03-04T09:00:00.000Z').map(({ text, link }) => [text, link]),
-  ).toEqual([
+  const told = mentionsOf(store.data, ann, new Set());
+  expect(told.map(({ text, link }) => [text, link])).toEqual([
     ['Bob mentioned you on “A”: @Ann', 'task:t-a'],
     [`Ann (AI) mentioned you on “Trip”: @ann, ${'x'.repeat(83)}…`, undefined],
   ]);
-  expect(mentionsOf(store.data, ann, '2026-03-04T10:00:00.000Z')).toEqual([]);
+  expect(mentionsOf(store.data, ann, new Set(told.map(({ id }) => id)))).toEqual([]);
 });
 
 test.each([
