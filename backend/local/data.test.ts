@@ -229,8 +229,6 @@ test('a photo is stored, replaced, read and deleted, unless it is too large', as
   expect(read.headers.get('content-type')).toBe('image/png');
   expect(new Uint8Array(await read.arrayBuffer())).toEqual(new Uint8Array([0, 255, 10]));
   expect((await send(new Uint8Array(10 * 1024 * 1024 + 1), 'big')).status).toBe(413);
-  const missing = await ann.call('missing_photos', { p_ids: ['a/b', 'im-gone'] });
-  expect(missing).toMatchObject({ status: 200, body: ['im-gone'] });
   expect((await ann.ask('DELETE', path('a%2Fb'))).status).toBe(200);
   expect((await ann.ask('GET', path('a%2Fb', 'authenticated/'))).status).toBe(404);
 });

@@ -49,10 +49,6 @@ beforeEach(() => {
   Object.assign(buildConfig, { backendUrl: 'https://backend.test', backendKey: 'sb_publishable_1' });
   setPhotoAuth(auth);
   vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
-    if (url.endsWith('/rpc/missing_photos')) {
-      const { p_ids: ids } = JSON.parse(String(body)) as { p_ids: string[] };
-      return Response.json(ids.filter((id) => !account.has(id)));
-    }
     const id = url.split('/').at(-1) ?? '';
     expect(url.replace('/authenticated', '')).toBe(
       `https://backend.test/storage/v1/object/photos/u%201/${id}`,
@@ -129,19 +125,19 @@ test('a picture that another device has just added is shown as soon as the accou
   expect(await address).toMatch(/^blob:/);
 });
 
-test('a download without an answer ends, so that the picture can be loaded again', async () => {
+test('the page of a wifi that wants a sign-in first is taken for no answer', async () => {
   const { fetch } = window;
-  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {
-    return new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
-  });
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const address = loadImageUrl('im-0-pond');
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
-  vi.advanceTimersByTime(30_000);
-  expect(await address).toBeNull();
+  const headers = { 'content-type': 'text/html; charset=utf-8' };
+  vi.stubGlobal('fetch', async () => new Response('<h1>Welcome to our hotel</h1>', { headers }));
+  const id = (await saveImage(picture())) ?? '';
+  await settleImages();
+  expect(await loadImageBlob('im-0-pond')).toBeNull();
   vi.stubGlobal('fetch', fetch);
-  account.set('im-0-pond', 'a picture');
-  expect(await loadImageUrl('im-0-pond')).toMatch(/^blob:/);
+  expect(waitingPhotos().count).toBe(1);
+  await settleImages();
+  expect([...account.keys()]).toEqual([id]);
+  account.set('im-0-pond', 'a pond');
+  expect(await textOf('im-0-pond')).toBe('a pond');
 });
 
 test('a picture that can’t be uploaded stays on the device, and is uploaded later', async () => {
@@ -299,23 +295,8 @@ test('a released picture is deleted a day later, unless something shows it again
 
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
-  const { fetch } = window;
-  vi.stubGlobal('fetch', async () => Promise.reject(new TypeError('The connection was reset.')));
-  await settleImages();
-  expect(account.has(gone)).toBe(true);
-  vi.stubGlobal('fetch', fetch);
   await settleImages();
   expect([...account.keys()]).toEqual([kept]);
-});
-
-test('a picture that another device has deleted from the account while this one was away is uploaded again, if the plan still uses it', async () => {
-  const ids = [await saveImage(picture('used')), await saveImage(picture('unused'))];
-  await vi.waitFor(() => expect([...account.keys()]).toEqual(ids));
-  show(ids[0] ?? '');
-  account.clear();
-  lookAfter();
-  await settleImages();
-  expect([...account.keys()]).toEqual([ids[0]]);
 });
 
 test('large pictures are reduced, and small ones aren’t enlarged', async () => {

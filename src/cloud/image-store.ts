@@ -11,7 +11,6 @@ import {
   deletePhoto,
   doubtPhotos,
   downloadPhoto,
-  findLostPhotos,
   hasPhotoAccount,
   isTooLargePhoto,
   leavePhotoHere,
@@ -23,7 +22,6 @@ import {
   uploadPhoto,
   uploadsEnded,
 } from './photo-storage.ts';
-import { readSyncMeta } from './sync-meta.ts';
 
 // Pictures and attached files are stored separately from the plan, which refers to them by id. They are kept on the
 // device, and also in the account if the person is signed in.
@@ -309,12 +307,11 @@ export function forgetSentImages(): void {
 
 /**
  * Deletes a picture from the device and the account, whether or not it is still shown. To delete only unused pictures,
- * see `releaseImage`. Returns false if the account may still have it.
+ * see `releaseImage`.
  */
-export async function deleteImage(id: string): Promise<boolean> {
+export async function deleteImage(id: string): Promise<void> {
   forgetNew(id);
-  await forgetImage(id);
-  return deletePhoto(id);
+  await Promise.all([forgetImage(id), deletePhoto(id)]);
 }
 
 const readReleased = (): Record<string, number> => ({
@@ -336,9 +333,8 @@ async function deleteReleased(store: PlanStore): Promise<void> {
   // Pictures that were replaced may still return if the account refuses the new ones.
   const former = Object.values(newImages()).flatMap(({ imageId }) => imageId ?? []);
   const inUse = new Set([...collectImageIdsInUse(store.data), ...former]);
-  const settled = new Set<string>();
-  for (const id of due) if (inUse.has(id) || (await deleteImage(id))) settled.add(id);
-  const left = Object.entries(readReleased()).filter(([id]) => !settled.has(id));
+  for (const id of due) if (!inUse.has(id)) await deleteImage(id);
+  const left = Object.entries(readReleased()).filter(([id]) => !due.includes(id));
   writeStoredJson(releasedKey, Object.fromEntries(left));
 }
 
@@ -353,9 +349,9 @@ export const sendWaitingImages = (): Promise<void> => settle();
 let afterSync = async (): Promise<void> => {};
 
 /**
- * Uploads the pictures whose upload has failed or that the account has lost, and deletes released ones. To be called
- * after each successful sync: before it, other devices may show pictures that are no longer in the plan of this one, and
- * the other way round. Resolves when nothing is being uploaded any more.
+ * Uploads the pictures whose upload has failed, and deletes released ones. To be called after each successful sync:
+ * before it, other devices may show pictures that are no longer in the plan of this one. Resolves when nothing is being
+ * uploaded any more.
  */
 export const settleImages = (): Promise<void> => afterSync();
 
@@ -365,28 +361,16 @@ export function startImageStore(auth: PhotoAuth, store: PlanStore): void {
   onRefusedImage((id, former) => store.takeOutPicture(id, former));
   settle = async () => {
     await retryPendingPhotos(collectImageIdsInUse(store.data), readHere, sendImage);
-    // Somebody whose session has ended may still have them in the account.
-    if (!readSyncMeta().userId) await deleteReleased(store);
-  };
-  /** The account that has said which pictures it has lost. Other devices may have deleted some while this one was away. */
-  let asked: string | undefined;
-  const sendMissing = async () => {
-    const userId = auth.userId();
-    const lost = asked === userId ? [] : await findLostPhotos(collectImageIdsInUse(store.data));
-    if (lost) asked = userId;
-    await retryPendingPhotos(lost ?? [], readHere, sendImage);
+    if (!hasPhotoAccount()) await deleteReleased(store);
   };
   let sending: Promise<void> | undefined;
   afterSync = async () => {
-    sending ??= sendMissing().finally(() => {
+    sending ??= retryPendingPhotos([], readHere, sendImage).finally(() => {
       sending = undefined;
     });
     await Promise.all([sending, deleteReleased(store)]);
     await uploadsEnded();
   };
   setTimeout(settle, settledAfterMs);
-  addEventListener('online', () => {
-    asked = undefined;
-    void settle();
-  });
+  addEventListener('online', settle);
 }

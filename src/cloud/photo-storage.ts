@@ -18,10 +18,8 @@ const photosRefusedKey = 'orvane.photos.refused.v1';
 
 /** The largest file that the account accepts, in bytes. */
 const largestPhoto = 10 * 1024 * 1024;
-/** How long an upload may take on a very slow connection, in milliseconds. */
+/** How long an upload or a download may take on a very slow connection, in milliseconds. */
 const longestUploadMs = 600_000;
-/** How long a download may go on without any data, in milliseconds. Then the connection is dead. */
-const longestSilenceMs = 30_000;
 
 /** Provides the signed-in person for each request. */
 export interface PhotoAuth {
@@ -72,31 +70,35 @@ export function doubtPhotos(ids: ReadonlySet<string>): void {
   if (sure.length < sent.length) writeStoredJson(photosSentKey, sure);
 }
 
-interface RequestTarget {
+interface PhotoTarget {
   url: string;
   headers: Record<string, string>;
 }
 
-/** An address in the backend for the signed-in person, and the headers for the request. Undefined if nobody is. */
-async function accountTarget(pathFor: (userId: string) => string): Promise<RequestTarget | undefined> {
+/** The address of a picture in the account, and the headers for the request. Undefined if nobody is signed in. */
+async function photoTarget(id: string): Promise<PhotoTarget | undefined> {
   const settings = backendSettings();
   const userId = photoAuth?.userId();
   if (!settings || !userId) return undefined;
   const token = await photoAuth?.token().catch(() => undefined);
   // Another person may have signed in in the meantime.
   if (!token || photoAuth?.userId() !== userId) return undefined;
+  const path = [bucket, userId, id].map(encodeURIComponent).join('/');
   return {
-    url: settings.url + pathFor(userId),
+    url: `${settings.url}/storage/v1/object/${path}`,
     headers: { apikey: settings.anonKey, authorization: `Bearer ${token}` },
   };
 }
 
-/** The address of a picture in the account. */
-const photoTarget = (id: string): Promise<RequestTarget | undefined> =>
-  accountTarget((userId) => `/storage/v1/object/${[bucket, userId, id].map(encodeURIComponent).join('/')}`);
+/**
+ * Whether an answer comes from the account. A wifi that wants a sign-in first answers every request with its own page.
+ * Pictures and files never have that type.
+ */
+const isOfAccount = ({ headers }: Response): boolean => !headers.get('content-type')?.startsWith('text/html');
 
 /** Whether the same request may succeed later. */
-const isPassing = (status: number): boolean => status === 401 || status === 429 || status >= 500;
+const isPassing = (answer: Response): boolean =>
+  answer.status === 401 || answer.status === 429 || answer.status >= 500 || !isOfAccount(answer);
 
 /** Marks a picture as one that is only kept on this device. */
 export function leavePhotoHere(id: string): void {
@@ -165,7 +167,7 @@ async function sendPhoto(id: string, picture: Blob, owner: string | undefined): 
       signal: AbortSignal.timeout(longestUploadMs),
     }).catch(() => undefined));
   if (hasLeft()) return 'later';
-  if (!answer || isPassing(answer.status)) {
+  if (!answer || isPassing(answer)) {
     mark(photosPendingKey, id, true);
     return 'later';
   }
@@ -175,78 +177,32 @@ async function sendPhoto(id: string, picture: Blob, owner: string | undefined): 
   return 'sent';
 }
 
-/** Reads an answer to the end. Fails if it stops arriving. */
-async function fetchPatiently(url: string, headers: Record<string, string>): Promise<Blob | undefined> {
-  const silence = new AbortController();
-  const giveUp = () => silence.abort();
-  let timer = setTimeout(giveUp, longestSilenceMs);
-  try {
-    const answer = await fetch(url, { headers, signal: silence.signal });
-    if (!answer.ok) return undefined;
-    const heard = new TransformStream<Uint8Array, Uint8Array>({
-      transform(part, rest) {
-        clearTimeout(timer);
-        timer = setTimeout(giveUp, longestSilenceMs);
-        rest.enqueue(part);
-      },
-    });
-    return await new Response(answer.body?.pipeThrough(heard), { headers: answer.headers }).blob();
-  } finally {
-    clearTimeout(timer);
-  }
-}
-
 /** Downloads a picture from the account. Undefined if that isn't possible now. */
 export async function downloadPhoto(id: string): Promise<Blob | undefined> {
   const target = await photoTarget(id);
   if (!target) return undefined;
   const url = target.url.replace('/object/', '/object/authenticated/');
   try {
-    const picture = await fetchPatiently(url, target.headers);
-    if (picture) mark(photosSentKey, id, true);
+    const answer = await fetch(url, {
+      headers: target.headers,
+      signal: AbortSignal.timeout(longestUploadMs),
+    });
+    if (!answer.ok || !isOfAccount(answer)) return undefined;
+    const picture = await answer.blob();
+    mark(photosSentKey, id, true);
     return picture;
   } catch {
     return undefined;
   }
 }
 
-/** Deletes a picture from the account. Returns false if it may still be there, because the account can't be reached. */
-export async function deletePhoto(id: string): Promise<boolean> {
+/** Deletes a picture from the account. If the account can't be reached, it stays there. */
+export async function deletePhoto(id: string): Promise<void> {
   mark(photosPendingKey, id, false);
   mark(photosSentKey, id, false);
   mark(photosRefusedKey, id, false);
-  if (!hasPhotoAccount()) return true;
   const target = await photoTarget(id);
-  const answer =
-    target && (await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => undefined));
-  return answer !== undefined && !isPassing(answer.status);
-}
-
-/**
- * Finds out which pictures the account has lost, because another device has deleted them there while this one still used
- * them. They are marked, so that they can be uploaded again. Undefined if the account doesn't say.
- */
-export async function findLostPhotos(idsInUse: readonly string[]): Promise<string[] | undefined> {
-  const sent = sentPhotos();
-  const ids = idsInUse.filter((id) => sent.has(id));
-  if (ids.length === 0) return [];
-  const target = await accountTarget(() => '/rest/v1/rpc/missing_photos');
-  if (!target) return undefined;
-  try {
-    const answer = await fetch(target.url, {
-      method: 'POST',
-      headers: { ...target.headers, 'content-type': 'application/json' },
-      body: JSON.stringify({ p_ids: ids }),
-      signal: AbortSignal.timeout(longestSilenceMs),
-    });
-    const missing: unknown = answer.ok && (await answer.json());
-    if (!Array.isArray(missing)) return undefined;
-    const lost = ids.filter((id) => missing.includes(id));
-    doubtPhotos(new Set(lost));
-    return lost;
-  } catch {
-    return undefined;
-  }
+  if (target) await fetch(target.url, { method: 'DELETE', headers: target.headers }).catch(() => {});
 }
 
 const isMissing = (id: string): boolean => readIds(photosPendingKey).has(id) || !sentPhotos().has(id);
