@@ -148,7 +148,7 @@ export class BackendClient {
     const headers = { 'content-type': 'application/json' };
     const body = JSON.stringify(fields);
     const answer = await this.#send(`/auth/v1/${path}`, { method: 'POST', headers, body, patienceMs });
-    if (!answer.ok) throw failure(answer, authMessages, 'sign-in failed');
+    if (!answer.ok) throw failure(answer, authMessages, 'sign-in failed', true);
     return fieldsOf(answer);
   }
 

@@ -1,4 +1,5 @@
 import { BackendClient } from '#cloud/backend-client.ts';
+import { SupabaseError } from '#cloud/backend-error.ts';
 import { backendSettings } from '#cloud/backend-settings.ts';
 import { isNativeApp } from '#foundation/phone-app.ts';
 import { signInDeepLink } from './phone-sign-in.ts';
@@ -53,8 +54,20 @@ export abstract class SignInWays {
     await this.backend.signUp(email.trim(), password);
   }
 
+  /**
+   * Confirms a new account with a code from an e-mail. If the answer to that was lost before, the code is used up, and the
+   * password signs in.
+   */
   async confirmSignUp(email: string, code: string, password: string): Promise<void> {
-    await this.signedIn(await this.backend.confirmSignUp(email.trim(), code.trim(), password));
+    const confirmed = this.backend.confirmSignUp(email.trim(), code.trim(), password);
+    await this.signedIn(await confirmed.catch((refusal) => this.#signInAfter(refusal, email, password)));
+  }
+
+  async #signInAfter(refusal: unknown, email: string, password: string): Promise<Session> {
+    if (!(refusal instanceof SupabaseError) || refusal.code !== 'otp_expired') throw refusal;
+    return this.backend.signInWithPassword(email.trim(), password).catch((error) => {
+      throw error instanceof SupabaseError && error.code === 'email_not_confirmed' ? refusal : error;
+    });
   }
 
   async resendSignUp(email: string): Promise<void> {

@@ -134,6 +134,20 @@ test('an unconfirmed account gets a new code and the field for it', async () => 
   expect(sync.resendSignUp).toHaveBeenCalledWith('ann@example.org');
 });
 
+test('who has an account with another password is led to replacing it', async () => {
+  const { sync, title } = showForm();
+  await press('Create account');
+  await type('Email', 'ann@example.org');
+  await type('Password', 'secret');
+  await userEvent.keyboard('{Enter}');
+  sync.confirmSignUp.mockRejectedValueOnce(new SupabaseError('Invalid login credentials', 400));
+  await type('Code', '123456');
+  await press('Confirm');
+  await expect.element(field('Email')).toHaveValue('ann@example.org');
+  expect(title.textContent).toBe('Reset your password');
+  await expect.element(alert()).toHaveTextContent('Wrong email or password.');
+});
+
 test("only one request runs at a time, and its answer doesn't affect a later step", async () => {
   const { sync } = showForm();
   let fail = (_reason: Error) => {};

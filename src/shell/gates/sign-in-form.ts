@@ -101,8 +101,9 @@ const steps: Readonly<Record<StepName, Step>> = {
 };
 
 const notConfirmed = { message: /email not confirmed/i, text: 'Confirm your email first.' };
+const wrongPassword = { message: /invalid login credentials/i, text: 'Wrong email or password.' };
 const failures = [
-  { message: /invalid login credentials/i, text: 'Wrong email or password.' },
+  wrongPassword,
   notConfirmed,
   {
     message: /token has expired|invalid.*(otp|token)|otp.*(expired|invalid)/i,
@@ -205,6 +206,10 @@ export function renderEmailSignInForm(sync: SignInSync): HTMLElement {
       typed.sentTo = email;
       moveTo('confirm');
       sync.resendSignUp(email).catch(() => {});
+    } else if (stepName === 'confirm' && wrongPassword.message.test(failureMessage(failure))) {
+      // There already is an account with this address, and it has another password.
+      typed.email = typed.sentTo;
+      moveTo('forgot');
     }
     show(wordFailure(failure, failures));
   };
