@@ -1,23 +1,15 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import { assignChanges } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
 import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
+import { nextOccurrence } from '#plan/tasks/next-occurrence.ts';
 import { anchorForPicker } from '#plan/tasks/repeat-choices.ts';
 import { anchorRepeatToDate, isRepeatDay, namesDays, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
-import {
-  isUntouchedNext,
-  nextInSeries,
-  nextOccurrenceId,
-  occurrenceOn,
-  passedOn,
-  seriesIdOf,
-  seriesOf,
-} from '#plan/tasks/task-series.ts';
+import { isUntouchedNext, nextInSeries, nextOccurrenceId, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The day after which a skipped task comes again: its own, or today if that is over. */
@@ -90,40 +82,17 @@ export const taskRepeatOperations = {
 
   /** Makes the next occurrence after one that was done or skipped on a day. */
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
-    const next = nextInSeries(this.data, task, doneOn);
-    const id = nextOccurrenceId(task);
-    if (!next || recordById(this.data.tasks, id)) return;
-    const { rule, date, doneCount } = next;
+    if (recordById(this.data.tasks, nextOccurrenceId(task))) return;
     const now = new Date().toISOString();
-    const seriesId = seriesIdOf(task);
-
-    const made: Task = {
-      ...structuredClone(passedOn(task)),
-      ...occurrenceOn(task, date),
-      ...this.laneForNext(task),
-      id,
-      status: 'open',
-      doneAt: null,
-      releasedAt: null,
-      releasedReason: null,
-      createdAt: now,
-      updatedAt: now,
-      shortlisted: false,
-      repeat: structuredClone(rule),
-      seriesId,
-      seriesDone: doneCount,
-      spawnedFrom: task.id,
-      remindOffset: null,
-      followUpAt: null,
-    };
-    markOwnTime(this.data, made);
+    const next = nextOccurrence(this.data, task, doneOn, now);
+    if (!next) return;
+    const made: Task = { ...next, ...this.laneForNext(task) };
     // Until now, the task before it has reminded in its place.
     for (const reminder of remindersUntil(this.data, made, new Date())) {
       this.data.notified[toldMark(reminder)] ??= now;
     }
 
-    task.seriesId = seriesId;
-    task.seriesDone = doneCount;
+    Object.assign(task, { seriesId: made.seriesId, seriesDone: made.seriesDone });
     this.data.tasks.push(made);
   },
 
