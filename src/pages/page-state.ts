@@ -7,20 +7,14 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { BlockPlace } from './block-kinds.ts';
 
-/** What Discard puts back. */
-export interface ArrangeSnapshot {
-  readonly store: PlanStore;
-  /** A copy of the layout from the start of arranging. */
-  readonly layout: Dashboard;
-  /** What was changed with it, but is stored elsewhere, such as the shape of a list. */
-  readonly beside: Map<string, { isStill: () => boolean; takeBack: () => void }>;
-}
-
 /** What pages of blocks remember between redraws. It is reset when the page is left. */
 export interface PageState {
   /** The id of the layout that is being arranged. */
   arrangingLayoutId: string | undefined;
-  arrangeSnapshot: ArrangeSnapshot | undefined;
+  /**
+   * A copy of the layout from the start of arranging, and whether phones showed its rows as tabs. Discard restores both.
+   */
+  arrangeSnapshot: { store: PlanStore; layout: Dashboard; rowsAsTabs: boolean } | undefined;
   /** Rows and blocks that are collapsed by their settings, but that the person has opened. */
   readonly opened: SignalSet<string>;
 }
@@ -39,24 +33,6 @@ export function stopArranging(): void {
 }
 
 onLeavePage(stopArranging);
-
-/**
- * Changes a setting of a page or block that is stored outside the layout. While the page is being arranged, Discard takes that
- * back, unless the setting has been changed elsewhere since.
- */
-export function changeBesideLayout<Value>(
-  key: string,
-  read: () => Value,
-  write: (value: Value) => void,
-  value: Value,
-): void {
-  const beside = pageState.arrangeSnapshot?.beside;
-  const earlier = beside?.get(key);
-  const before = read();
-  const takeBack = earlier?.isStill() ? earlier.takeBack : () => write(before);
-  write(value);
-  beside?.set(key, { isStill: () => read() === value, takeBack });
-}
 
 let isPreview = false;
 

@@ -7,13 +7,10 @@ import type { PlanStore } from './plan-store.ts';
 /** The shapes in which a list shows its tasks. */
 export type ListShape = 'list' | 'kanban';
 
-/** The shape that somebody picked for a list, or else the one that it kept. */
-function storedShape(store: PlanStore, listId: string): ListShape | undefined {
+function chosenShape(store: PlanStore, listId: string): ListShape | undefined {
   const config = store.mainBlockView('list', listId);
-  const shapes = [config.shape, config.keptShape].flatMap((shape) =>
-    typeof shape === 'string' ? itemBoxShapeOf({ ...config, shape }).id : [],
-  );
-  return shapes.find((shape) => shape === 'list' || shape === 'kanban');
+  const shape = typeof config.shape === 'string' ? itemBoxShapeOf(config).id : undefined;
+  return shape === 'list' || shape === 'kanban' ? shape : undefined;
 }
 
 /**
@@ -22,16 +19,13 @@ function storedShape(store: PlanStore, listId: string): ListShape | undefined {
  */
 export function listShapeOf(store: PlanStore, listId: string): ListShape {
   const byColumns = () => (store.lanesIn('list', listId, mainSlot).length > 1 ? 'kanban' : 'list');
-  return storedShape(store, listId) ?? byColumns();
+  return chosenShape(store, listId) ?? byColumns();
 }
 
-/**
- * Lets a list keep the shape that it shows when a column comes or goes. That is stored apart from a shape that somebody
- * picks, which wins even if it was picked on another device meanwhile.
- */
+/** Makes the shape that a list shows its chosen one, so that it stays when a column comes or goes. */
 export function keepListShape(store: PlanStore, { kind, id }: BoardRef): void {
-  if (kind !== 'list' || storedShape(store, id)) return;
+  if (kind !== 'list' || chosenShape(store, id)) return;
   // In older plans, a list can show another layout than its default one, which would be shown instead from now on.
   const shown = store.activeLayout(layoutKeyFor(kind, id));
-  if (!shown || shown.isDefault) store.setMainBlockView(kind, id, { keptShape: listShapeOf(store, id) });
+  if (!shown || shown.isDefault) store.setListShape(id, listShapeOf(store, id));
 }

@@ -314,6 +314,19 @@ export const olderShapes: readonly OlderShape[] = [
     gives: [['kept-column'], ['alone-column']],
   },
   {
+    name: 'a shape that a list has kept by itself becomes the one that somebody picked, unless there is one',
+    plan: {
+      dashboards: [
+        layout('db-kept', 'list:l-kept', [box('kept', 'items', { keptShape: 'list' })]),
+        layout('db-picked', 'list:l-picked', [
+          box('picked', 'items', { shape: 'kanban', keptShape: 'list' }),
+        ]),
+      ],
+    },
+    read: (plan) => ['kept', 'picked'].map((id) => configOf(plan, id)),
+    gives: [{ shape: 'list' }, { shape: 'kanban' }],
+  },
+  {
     name: 'the page of a list keeps its items, which take over how the board was sorted',
     plan: {
       settings: { boardViews: { 'l-books': { group: 'day', sort: 'title' }, 'l-other': { sort: 'day' } } },

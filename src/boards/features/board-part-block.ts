@@ -1,14 +1,13 @@
 import type { BoardRef } from '#foundation/basic-types.ts';
-import { recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
 import { type BlockPlace, type BlockSettingsContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { quietText } from '#pages/blocks/empty-block-text.ts';
-import { changeBesideLayout, isArranging } from '#pages/page-state.ts';
-import type { Goal, Project } from '#plan/document/goal-types.ts';
+import { isArranging } from '#pages/page-state.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { experimentalOn } from '#plan/settings/test-features.ts';
 import {
   boardFeature,
@@ -41,24 +40,14 @@ function dateRow(context: BlockSettingsContext): HTMLElement | undefined {
   const { store, block } = context;
   const board = boardOfPage(context);
   if (partOf(block) !== 'deadline' || !board || board.kind === 'list') return undefined;
-  const dateNow = () => {
-    const { goals, projects } = store.data;
-    return recordById<Goal | Project>(board.kind === 'goal' ? goals : projects, board.id)?.targetDate ?? null;
-  };
+  const record = boardRecord(store.data, board);
   const field = buildElement('input', {
     class: 'cmp-input',
     type: 'date',
-    value: dateNow() ?? '',
+    value: (record && 'targetDate' in record && record.targetDate) || '',
     'aria-label': 'The date',
   });
-  field.addEventListener('change', () =>
-    changeBesideLayout(
-      `date:${board.id}`,
-      dateNow,
-      (date) => store.setBoardDeadline(board.kind, board.id, date),
-      field.value || null,
-    ),
-  );
+  field.addEventListener('change', () => store.setBoardDeadline(board.kind, board.id, field.value || null));
   return settingsRow('The date', field);
 }
 

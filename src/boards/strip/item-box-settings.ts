@@ -2,7 +2,6 @@ import { listShapeChoices } from '#boards/group-sort/board-group-sort.ts';
 import type { BoardRef } from '#foundation/basic-types.ts';
 import { configSectionHead, selectRow, switchRow } from '#foundation/ui/setting-rows.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
-import { changeBesideLayout } from '#pages/page-state.ts';
 import { cardFieldsPane } from '#pages/settings/card-rows.ts';
 import { doneTasksFields } from '#pages/settings/done-task-rows.ts';
 import {
@@ -49,14 +48,8 @@ function shapeRow(context: BlockSettingsContext): HTMLElement {
   const { store, block, write } = context;
   const list = mainBoxList(context);
   if (list) {
-    const { id } = list;
-    return selectRow('Shape', listShapeOf(store, id), listShapeChoices, (picked) =>
-      changeBesideLayout<unknown>(
-        `shape:${id}`,
-        () => store.mainBlockView('list', id).shape,
-        (shape) => store.setMainBlockView('list', id, { shape }),
-        picked,
-      ),
+    return selectRow('Shape', listShapeOf(store, list.id), listShapeChoices, (shape) =>
+      store.setListShape(list.id, shape),
     );
   }
   return selectRow('Shape', itemBoxShapeOf(block.config).id, offeredItemBoxShapes, (shape) =>
@@ -99,13 +92,8 @@ function doneLaneRow(context: BlockSettingsContext): HTMLElement | undefined {
     { id: '', label: 'Stay where they are' },
     ...lanes.map(({ id, name }) => ({ id, label: name })),
   ];
-  return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (picked) =>
-    changeBesideLayout(
-      `done:${board.id}`,
-      () => store.lanes(board.kind, board.id).find(({ done }) => done)?.id ?? null,
-      (id) => store.setDoneLane(board.kind, board.id, id),
-      picked || null,
-    ),
+  return selectRow('Move to column', lanes.find(({ done }) => done)?.id ?? '', choices, (id) =>
+    store.setDoneLane(board.kind, board.id, id || null),
   );
 }
 

@@ -1,12 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { closeSideWindow } from '#foundation/ui/side-window.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
 import { makeHabit, makeList, makeTask } from '#kit/plans.ts';
-import { choose, pressKey } from '#kit/screen.ts';
-import { makeStore } from '#kit/stores.ts';
-import { closeArrange, openArrange } from '#pages/arrange/arrange-mode.ts';
-import { pageTools } from '#pages/page-state.ts';
+import { pressKey } from '#kit/screen.ts';
 import '#kit/page-tools.ts';
 import './item-box.ts';
 
@@ -74,46 +70,4 @@ test.each([
   pressKey('ArrowDown', { altKey: true });
   expect(heads().map((head) => head.textContent)).toEqual(['Medium', 'High', 'Low']);
   expect(store.data.dashboards).toHaveLength(1);
-});
-
-test.each([
-  ['what was changed here outside the layout', false, [undefined, undefined]],
-  ['only what no other device has changed since', true, ['list', 'Ideas']],
-])('Discard takes back %s', (_, isChangedElsewhere, after) => {
-  const lanes = ['Ideas', 'Doing', 'Ready'].map((name, order) => ({ id: name, name, order }));
-  const other = makeBlock('items', { id: 'other', config: { board: 'list:l-work' } });
-  const layout = makeLayout([makeRow([[makeBlock('items'), other]])], {
-    target: 'list:l-home',
-    isDefault: true,
-  });
-  const plan = { lists: [makeList('Home', { lanes }), makeList('Work')], dashboards: [layout] };
-  const host = {
-    page: { view: 'list', query: 'l-home' },
-    go() {},
-    embeddable: () => [],
-    render: () => undefined,
-  };
-  const { store } = openPage(layout, plan, host.page);
-  const chosen = () => [
-    store.mainBlockView('list', 'l-work').shape,
-    store.lanes('list', 'l-home').find(({ done }) => done)?.id,
-  ];
-  const set = (block: string, name: string, ...choices: string[]) => {
-    pageTools.openBlockSettings(store, layout, block, host);
-    for (const choice of choices) choose(name, choice);
-    closeSideWindow();
-  };
-
-  openArrange(store, layout.id);
-  set('other', 'Shape', 'Columns', 'List', 'Columns');
-  set('items', 'Move to column', 'Doing', 'Ready');
-  expect(chosen()).toEqual(['kanban', 'Ready']);
-  if (isChangedElsewhere) {
-    const elsewhere = makeStore(structuredClone(store.data));
-    elsewhere.setListShape('l-work', 'list');
-    elsewhere.setDoneLane('list', 'l-home', 'Ideas');
-    store.takeOver(elsewhere.data);
-  }
-  closeArrange(false);
-  expect(chosen()).toEqual(after);
 });

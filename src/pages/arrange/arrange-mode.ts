@@ -7,7 +7,8 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
-import { type ArrangeSnapshot, pageState, stopArranging } from '#pages/page-state.ts';
+import { setRowsAsTabs, showsRowsAsTabs } from '#pages/engine/rows-as-tabs.ts';
+import { pageState, stopArranging } from '#pages/page-state.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -29,14 +30,16 @@ export function isArrangeOpen(): boolean {
  * Adds to the snapshot what another device or tab has changed in the layout meanwhile. Discard only takes back what was
  * arranged here.
  */
-function keepInSnapshot(store: PlanStore, { dashboards }: PlanDocument): void {
+function keepInSnapshot(store: PlanStore, { dashboards, settings }: PlanDocument): void {
   const snapshot = pageState.arrangeSnapshot;
   if (snapshot?.store !== store) return;
   const now = recordById(store.data.dashboards, snapshot.layout.id);
   const next = recordById(dashboards, snapshot.layout.id);
   if (!now || !next) return;
   const [layout] = mergeLayouts([now], [snapshot.layout], [next]);
-  if (layout) pageState.arrangeSnapshot = { ...snapshot, layout: structuredClone(layout) };
+  const asTabs = showsRowsAsTabs(settings, next);
+  const rowsAsTabs = asTabs === showsRowsAsTabs(store.data.settings, now) ? snapshot.rowsAsTabs : asTabs;
+  if (layout) pageState.arrangeSnapshot = { store, layout: structuredClone(layout), rowsAsTabs };
 }
 
 /** Starts arranging a layout. */
@@ -44,7 +47,11 @@ export function openArrange(store: PlanStore, layoutId: string): void {
   // Text typed before arranging is saved now, so that it is part of the snapshot that Discard restores.
   flushAllRichSaves();
   const layout = recordById(store.data.dashboards, layoutId);
-  pageState.arrangeSnapshot = layout && { store, layout: structuredClone(layout), beside: new Map() };
+  pageState.arrangeSnapshot = layout && {
+    store,
+    layout: structuredClone(layout),
+    rowsAsTabs: showsRowsAsTabs(store.data.settings, layout),
+  };
   pageState.arrangingLayoutId = layoutId;
   store.onTakeOver = (plan) => keepInSnapshot(store, plan);
   setArrangeScreen('desktop');
@@ -53,12 +60,12 @@ export function openArrange(store: PlanStore, layoutId: string): void {
 }
 
 /** Restores a layout from the snapshot, and removes fields that it has gained since. */
-function restoreLayout({ store, layout, beside }: ArrangeSnapshot): void {
+function restoreLayout({ store, layout, rowsAsTabs }: NonNullable<typeof pageState.arrangeSnapshot>): void {
   const isSame = sameJson(recordById(store.data.dashboards, layout.id), layout);
-  const changed = [...beside.values()].filter(({ isStill }) => isStill());
-  if (isSame && changed.length === 0) return;
+  const isSameOnPhones = showsRowsAsTabs(store.data.settings, layout) === rowsAsTabs;
+  if (isSame && isSameOnPhones) return;
   store.batch('Put the layout back', () => {
-    for (const { takeBack } of changed) takeBack();
+    if (!isSameOnPhones) setRowsAsTabs(store, layout, rowsAsTabs);
     store.editDashboard(layout.id, (stored) => {
       const emptied = Object.fromEntries(Object.keys(stored).map((field) => [field, undefined]));
       assignChanges(stored, { ...emptied, ...structuredClone(layout) });
@@ -73,7 +80,7 @@ export function closeArrange(keep: boolean): void {
   if (!keep && pageState.arrangeSnapshot) restoreLayout(pageState.arrangeSnapshot);
   stopArranging();
   arrangeState.paletteQuery = '';
-  sayAloud(() => (keep ? 'The page stays as arranged' : 'The page is as it was'));
+  sayAloud(() => (keep ? 'The page stays as arranged' : 'The layout is as it was'));
 }
 
 const screens: readonly { id: ScreenKind; label: string }[] = [

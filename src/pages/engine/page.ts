@@ -1,7 +1,7 @@
 import './page.css';
 import '#pages/all-blocks.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
-import { changeBesideLayout, drawPreview, isArrangingLayout, pageTools } from '#pages/page-state.ts';
+import { drawPreview, isArrangingLayout, pageTools } from '#pages/page-state.ts';
 import type { Dashboard, RowPart } from '#plan/document/layout-types.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { isItemLayoutKey, layoutKeyKind, ownViewKey } from '#plan/pages/layout-keys.ts';
@@ -73,7 +73,6 @@ function renderPhonePreview({ store, layout, host }: DrawnPage): HTMLElement {
 /** The editor that replaces the page while it is being arranged. */
 function renderArrangedPage(page: DrawnPage): HTMLElement {
   const { store, layout, host } = page;
-  const rowsAsTabs = () => showsRowsAsTabs(store.data.settings, layout);
   return pageTools.renderArrangeEditor(store, layout, {
     top: pageTools.renderArrangeTopControls(store, layout),
     addButton: (onPick) => pageTools.renderPaletteButton(store, layout, host, onPick),
@@ -81,9 +80,8 @@ function renderArrangedPage(page: DrawnPage): HTMLElement {
     openSettings: (blockId) => openSettingsOf(page, blockId),
     openRow: (rowId, columnId) => pageTools.openRowSettings(store, layout.id, rowId, columnId),
     drawPhone: () => renderPhonePreview(page),
-    rowsAsTabs: rowsAsTabs(),
-    setRowsAsTabs: (picked) =>
-      changeBesideLayout('rowsAsTabs', rowsAsTabs, (on) => setRowsAsTabs(store, layout, on), picked),
+    rowsAsTabs: showsRowsAsTabs(store.data.settings, layout),
+    setRowsAsTabs: (on) => setRowsAsTabs(store, layout, on),
   });
 }
 

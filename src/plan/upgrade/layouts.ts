@@ -82,6 +82,15 @@ export function moveBoardViewsIntoBoxes(plan: PlanDocument): void {
   for (const id of moved) delete boardViews[id];
 }
 
+/** Stores the shape that a list has kept when its columns changed as if somebody had picked it. */
+export function pickKeptShapes(plan: PlanDocument): void {
+  for (const { config } of plan.dashboards.flatMap(allLayoutBlocks)) {
+    if (typeof config.keptShape !== 'string') continue;
+    config.shape ??= config.keptShape;
+    delete config.keptShape;
+  }
+}
+
 /** Stores, for each row on the page of an item, which part of the page it is. */
 export function giveRowsParts(plan: PlanDocument): void {
   for (const layout of plan.dashboards) {

@@ -38,6 +38,7 @@ const steps: readonly UpgradeStep[] = [
   once('imagesFill', layouts.letPicturesFill),
   boards.giveLanesSlots,
   layouts.moveBoardViewsIntoBoxes,
+  layouts.pickKeptShapes,
   layouts.giveRowsParts,
   layouts.renameHeaderBoxes,
 

@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
-import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -51,30 +50,6 @@ test.each<[string, ReturnType<typeof lane>[], (store: PlanStore) => void]>([
   store.undo();
   expect(store.data.dashboards).toEqual([]);
 });
-
-test.each([true, false])(
-  'a shape that is picked stays when another device, which does not know of it, adds a column (first: %s)',
-  (isPickedFirst) => {
-    const base = makeStore({ lists: [makeList('Trip')] }).data;
-    const [computer, phone] = [makeStore(structuredClone(base)), makeStore(structuredClone(base))];
-    const changes = [
-      () => computer.setListShape('l-trip', 'kanban'),
-      () => phone.addLane('list', 'l-trip', 'Pack'),
-    ];
-    for (const [hour, change] of (isPickedFirst ? changes : changes.toReversed()).entries()) {
-      setClock(`2026-03-04T1${hour}:00:00Z`);
-      change();
-    }
-    for (const [mine, theirs] of [
-      [computer, phone],
-      [phone, computer],
-    ] as const) {
-      const merged = makeStore(mergeFromBase(base, mine.data, theirs.data));
-      expect(listShapeOf(merged, 'l-trip')).toBe('kanban');
-      expect(merged.lanes('list', 'l-trip')).toHaveLength(2);
-    }
-  },
-);
 
 test('a list goes on showing the layout that was picked for it when a column is added', () => {
   const store = makeStore({ lists: [makeList('Trip')] });

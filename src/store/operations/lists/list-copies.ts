@@ -97,8 +97,8 @@ export const listCopyOperations = {
       else delete copy.spaceId;
       placeLike(this, id, copy.id);
       keepApartLike(this, list, copy);
-      const { shape, keptShape } = this.mainBlockView('list', id);
-      if (shape ?? keptShape) this.setMainBlockView('list', copy.id, { shape, keptShape });
+      const { shape } = this.mainBlockView('list', id);
+      if (typeof shape === 'string') this.setListShape(copy.id, shape);
 
       const copiedLanes = new Map<string | null | undefined, string>();
       copy.lanes = lanesOf(list).map((lane) => {
