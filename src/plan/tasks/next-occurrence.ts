@@ -2,7 +2,7 @@ import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { markOwnTime } from '#plan/calendar/event-timing.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { nextInSeries, nextOccurrenceId, occurrenceOn, passedOn, seriesIdOf } from './task-series.ts';
+import { nextInSeries, nextOccurrenceId, passedOn, seriesIdOf } from './task-series.ts';
 
 /**
  * The task with which a series goes on after one that was done or skipped on `doneOn`, in the column of that one; none if
@@ -18,7 +18,7 @@ export function nextOccurrence(
   if (!next) return undefined;
   const made: Task = {
     ...structuredClone(passedOn(task)),
-    ...occurrenceOn(task, next.date),
+    ...structuredClone(next),
     id: nextOccurrenceId(task),
     status: 'open',
     doneAt: null,
@@ -27,9 +27,7 @@ export function nextOccurrence(
     createdAt: at,
     updatedAt: at,
     shortlisted: false,
-    repeat: structuredClone(next.rule),
     seriesId: seriesIdOf(task),
-    seriesDone: next.doneCount,
     spawnedFrom: task.id,
     doneFromLaneId: null,
     remindOffset: null,

@@ -12,7 +12,6 @@ import {
   normalizeRepeatRule,
   type RepeatRuleDraft,
   repeatPinsDays,
-  upcomingRepeatDates,
 } from './repeat-rules.ts';
 
 const monthly = (rule: Partial<RepeatRule> = {}): RepeatRuleDraft => ({ unit: 'month', n: 1, ...rule });
@@ -70,7 +69,7 @@ describe('the days of a rule', () => {
       ['2029-02-28', '2030-02-28', '2031-02-28', '2032-02-29'],
     ],
   ])('%s', (_, rule, start, dates) => {
-    expect(upcomingRepeatDates(rule, start, dates.length)).toEqual(dates);
+    expect(dates.map((_date, index) => nextRepeatDate(rule, dates[index - 1] ?? start))).toEqual(dates);
   });
 
   test('whatever numbers a rule contains, its next day is a valid later day, or there is none', () => {
@@ -171,6 +170,35 @@ describe('after a task was done', () => {
     expect(nextAfterDone(rule, '2026-01-31', '2026-02-28')?.date).toBe('2026-03-28');
     const fixed = monthly({ from: 'completed', dayOfMonth: 31, fixed: true });
     expect(nextAfterDone(fixed, '2026-01-31', '2026-02-28')?.date).toBe('2026-03-31');
+  });
+
+  const counted = (rule: RepeatRuleDraft): RepeatRuleDraft => ({ ...rule, from: 'completed' });
+  const fridays = counted({ unit: 'week', n: 2, days: [5] });
+  const mondaysAndThursdays = counted({ unit: 'week', n: 1, days: [1, 4] });
+  const first = counted(monthly({ fixed: true, dayOfMonth: 1 }));
+  test.each<[string, RepeatRuleDraft, day: string, doneOn: string, next: string]>([
+    ['a day early', fridays, '2027-01-08', '2027-01-07', '2027-01-22'],
+    ['some days late', fridays, '2027-01-08', '2027-01-12', '2027-01-29'],
+    ['weeks early', fridays, '2027-02-05', '2027-01-07', '2027-02-12'],
+    [
+      'late, for the 31st',
+      counted(monthly({ n: 2, fixed: true, dayOfMonth: 31 })),
+      '2027-01-31',
+      '2027-02-08',
+      '2027-03-31',
+    ],
+    [
+      'early, for the second Tuesday',
+      counted(monthly({ fixed: true, monthMode: 'weekday', weekday: 2, weekOfMonth: 2 })),
+      '2027-01-12',
+      '2027-01-04',
+      '2027-02-09',
+    ],
+    ['as long before one day as after another', first, '2027-01-01', '2027-01-15', '2027-03-01'],
+    ['between two weekdays', mondaysAndThursdays, '2027-01-04', '2027-01-05', '2027-01-07'],
+    ['before the second of two weekdays', mondaysAndThursdays, '2027-01-07', '2027-01-05', '2027-01-11'],
+  ])('counted from then, a whole interval goes by when it was done %s', (_, rule, day, doneOn, next) => {
+    expect(nextAfterDone(rule, day, doneOn)?.date).toBe(next);
   });
 
   test('the series ends with its count and with its last day', () => {

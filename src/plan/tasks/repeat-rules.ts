@@ -3,10 +3,10 @@ import {
   addDays,
   addMonths,
   dayNumber,
+  daysBetween,
   daysInMonth,
   monthEnd,
   monthStart,
-  todayKey,
   weekdayOf,
 } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
@@ -80,11 +80,18 @@ export function anchoredWeekOfMonth(rule: RepeatRule, day: DayKey): number {
   return Math.min(5, Math.ceil(number / 7));
 }
 
-/** Anchors a monthly or yearly rule that follows its task to the task's day. Other rules stay as they are. */
+/**
+ * Anchors a monthly or yearly rule that names no day to the task's day. One for a weekday, such as the second Tuesday,
+ * keeps to that from then on. Other rules stay as they are.
+ */
 export function anchorRepeatToDate(rule: RepeatRule, day: DayKey | null): RepeatRule {
   if (!day || rule.fixed || (rule.unit !== 'month' && rule.unit !== 'year')) return rule;
   const anchored = { ...rule, dayOfMonth: anchoredDayOfMonth(rule, day) };
-  return rule.unit === 'year' ? anchored : { ...anchored, weekOfMonth: anchoredWeekOfMonth(rule, day) };
+  if (rule.unit === 'year') return anchored;
+  const weekOfMonth = anchoredWeekOfMonth(rule, day);
+  return rule.monthMode === 'weekday'
+    ? { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth }
+    : { ...anchored, weekOfMonth };
 }
 
 /** The nth occurrence of a weekday in the month of a day; 5 or more means the last one. */
@@ -168,11 +175,34 @@ export function repeatPinsDays(rule: RepeatRule): boolean {
   return rule.from !== 'completed' && namesDays(rule);
 }
 
+/** The first day of a rule after another one that isn't before `from`. */
+function nextFromSchedule(rule: RepeatRule, scheduled: DayKey, from: DayKey): DayKey | null {
+  let date = stepOn(rule, scheduled);
+  for (let steps = 0; date && date < from && steps < maxCatchUpSteps; steps += 1) date = stepOn(rule, date);
+  return date;
+}
+
 /**
- * The occurrence that follows one that was done or skipped on `doneOn`, or null when the series has ended.
- *
- * It is never before `doneOn`, unless the task has missed more than `maxCatchUpSteps` occurrences.
+ * The next day of a rule that counts from the day on which a task was done. If the rule names a day, it is the one nearest
+ * to the end of the interval. Several weekdays follow each other. The day that the task had doesn't come again.
  */
+function nextFromCompletion(rule: RepeatRule, scheduled: DayKey | null, doneOn: DayKey): DayKey | null {
+  const due = stepOn({ ...defaultRepeatRule, unit: rule.unit, n: rule.n }, doneOn);
+  if (!due || !namesDays(rule)) return due;
+  const last = scheduled && scheduled > doneOn ? scheduled : doneOn;
+  if (rule.unit === 'week' && rule.days && rule.days.length > 1) return stepOn(rule, last);
+
+  const each = { ...rule, n: 1 };
+  let day = stepOn(each, addDays(due, -31));
+  let later = day && stepOn(each, day);
+  while (day && later && (day <= last || daysBetween(due, later) <= daysBetween(day, due))) {
+    day = later;
+    later = stepOn(each, day);
+  }
+  return day;
+}
+
+/** The occurrence that follows one that was done or skipped on `doneOn`, or null when the series has ended. */
 export function nextAfterDone(
   rule: RepeatRuleDraft,
   scheduled: DayKey | null,
@@ -182,48 +212,9 @@ export function nextAfterDone(
   const normal = normalizeRepeatRule(rule);
   const doneCount = doneBefore + 1;
   if (normal.count && doneCount >= normal.count) return null;
-
-  const counted = normal.from === 'completed';
-  if (counted && !normal.fixed) {
-    delete normal.dayOfMonth;
-    delete normal.weekOfMonth;
-  }
-  // A rule that names its days has had the day of the task, also if that was done before.
-  const isEarly = scheduled !== null && scheduled > doneOn && namesDays(normal);
-  let date = stepOn(normal, (counted && !isEarly ? null : scheduled) ?? doneOn);
-  for (let steps = 0; date && date < doneOn && steps < maxCatchUpSteps; steps += 1) {
-    date = stepOn(normal, date);
-  }
-  if (!date || (normal.until && date > normal.until)) return null;
-  return { date, doneCount };
-}
-
-/** The next days on which a task comes, if it is done on each of its days, or today if that is over. */
-export function comingDays(rule: RepeatRuleDraft, day: DayKey, howMany = 3): DayKey[] {
-  const days: DayKey[] = [];
-  const today = todayKey();
-  let next: NextOccurrence | null = { date: day, doneCount: 0 };
-  while (days.length < howMany) {
-    const [doneOn = today] = [next.date, today].sort().reverse();
-    next = nextAfterDone(rule, next.date, doneOn, next.doneCount);
-    if (!next) break;
-    days.push(next.date);
-  }
-  return days;
-}
-
-/** The next days of a rule, each counted from the one before it. */
-export function upcomingRepeatDates(
-  rule: RepeatRuleDraft,
-  start: DayKey = todayKey(),
-  howMany = 3,
-): DayKey[] {
-  const dates: DayKey[] = [];
-  let day: DayKey | null = start;
-  while (dates.length < howMany) {
-    day = nextRepeatDate(rule, day);
-    if (!day) break;
-    dates.push(day);
-  }
-  return dates;
+  const date =
+    normal.from === 'completed'
+      ? nextFromCompletion(normal, scheduled, doneOn)
+      : nextFromSchedule(normal, scheduled ?? doneOn, doneOn);
+  return date && !(normal.until && date > normal.until) ? { date, doneCount } : null;
 }

@@ -9,13 +9,18 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import {
-  anchoredDayOfMonth,
   anchorRepeatToDate,
   isRepeatDay,
+  type NextOccurrence,
   namesDays,
   nextAfterDone,
 } from './repeat-rules.ts';
 import { reminderAtForRule } from './task-reminders.ts';
+
+/** What the next days of a series depend on. */
+export type Occurrence = Pick<Task, 'scheduledFor'> & {
+  [Field in 'repeat' | 'movedDay' | 'seriesDone']?: Task[Field] | undefined;
+};
 
 /** The id that all tasks of a series have in common. For the first task of a series it is the task's own id. */
 export function seriesIdOf(task: Task): string {
@@ -28,11 +33,12 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
-const hasOwnDays = (rule: RepeatRule): boolean => rule.from !== 'completed' || namesDays(rule);
-
-/** The day that a task has in its series, even if only this one was moved to another day. */
-export function usualDay({ repeat, scheduledFor, movedDay }: Task): DayKey | null {
-  const isMoved = repeat && hasOwnDays(repeat) && movedDay && movedDay.day === scheduledFor;
+/**
+ * The day that a task has in its series, even if only this one was moved to another day. A new rule without the former day
+ * counts from the present one.
+ */
+export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey | null {
+  const isMoved = repeat && movedDay && movedDay.day === scheduledFor && isRepeatDay(repeat, movedDay.usual);
   return isMoved ? movedDay.usual : scheduledFor;
 }
 
@@ -40,7 +46,7 @@ export function usualDay({ repeat, scheduledFor, movedDay }: Task): DayKey | nul
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
   const { repeat, scheduledFor, movedDay } = task;
   const usual = usualDay(task);
-  if (!repeat || !hasOwnDays(repeat) || !usual || !day || day === usual) return undefined;
+  if (!repeat || !usual || !day || day === usual) return undefined;
   const { deadline = null } = (usual !== scheduledFor && movedDay) || task;
   return { day, usual, deadline };
 }
@@ -53,46 +59,60 @@ function isDayDone(plan: PlanDocument, { spawnedFrom }: Task, day: DayKey): bool
 }
 
 /**
- * What else changes in a task when it gets another day. Its series moves along, unless the rule keeps its own days. With
- * such a rule, only a task that is not late yet can bring the series to another one of these days, if that isn't done yet.
+ * The repeat rule with which a task's series goes on. If it names no day, it is anchored to the day of the task, or to that
+ * of the first one if it never was.
  */
-export function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
-  const { repeat, scheduledFor, movedDay } = task;
-  const { scheduledFor: day = scheduledFor } = changes;
-  if (day === scheduledFor || 'movedDay' in changes) return {};
-  const isLate = (usualDay(task) ?? '') < todayKey();
-  const staysInSeries =
-    repeat && day && namesDays(repeat) && (isLate || !isRepeatDay(repeat, day) || isDayDone(plan, task, day));
-  const moved = staysInSeries ? movedAlone(task, day) : undefined;
-  return moved || movedDay ? { movedDay: moved } : {};
-}
-
-/** The repeat rule of a task, anchored to the day of the month of the task or of the first one in its series. */
-function ruleFrom(plan: PlanDocument, task: Task, rule: RepeatRule): RepeatRule {
+function seriesRule(plan: PlanDocument, task: Task): RepeatRule | null | undefined {
+  const { repeat, seriesId } = task;
   // Only the day of a month can follow the task.
-  if (rule.unit === 'day' || rule.unit === 'week') return rule;
-  const day = usualDay(task);
-  const first = rule.dayOfMonth ? undefined : recordById(plan.tasks, task.seriesId);
-  const kept = rule.dayOfMonth ? rule : anchorRepeatToDate(rule, first?.scheduledFor ?? day);
-  const followsTask = !kept.fixed && kept.monthMode !== 'weekday' && kept.from !== 'completed';
-  if (!day || !kept.dayOfMonth || !followsTask) return kept;
-  return { ...kept, dayOfMonth: anchoredDayOfMonth(kept, day) };
+  if (!repeat || repeat.fixed || repeat.unit === 'day' || repeat.unit === 'week') return repeat;
+  const isAnchored = repeat.dayOfMonth || repeat.monthMode === 'weekday';
+  const first = isAnchored ? undefined : recordById(plan.tasks, seriesId);
+  return anchorRepeatToDate(anchorRepeatToDate(repeat, first?.scheduledFor ?? null), usualDay(task));
 }
 
-/** The occurrence that follows a task done or skipped on `doneOn`, or undefined when the series ends there. */
+/** The day that follows in a series, by its rule as it stands, after an occurrence that is done or skipped on `doneOn`. */
+function nextDay(task: Occurrence, doneOn: DayKey): NextOccurrence | null {
+  const { repeat, scheduledFor, seriesDone } = task;
+  const day = usualDay(task);
+  if (!repeat) return null;
+  // One that was moved past later days of its series has taken their place.
+  if (!day || !scheduledFor || scheduledFor <= day) return nextAfterDone(repeat, day, doneOn, seriesDone);
+  if (repeat.from === 'completed') return nextAfterDone(repeat, scheduledFor, doneOn, seriesDone);
+  return nextAfterDone(repeat, day, scheduledFor < doneOn ? doneOn : addDays(scheduledFor, 1), seriesDone);
+}
+
+/**
+ * What the occurrence after a task that is done or skipped on `doneOn` has of its own, such as its day, deadline and
+ * reminder, or undefined when the series ends there.
+ */
 export function nextInSeries(
   plan: PlanDocument,
   task: Task,
   doneOn: DayKey,
-): { rule: RepeatRule; date: DayKey; doneCount: number } | undefined {
-  const { repeat, scheduledFor, seriesDone } = task;
-  if (!repeat) return undefined;
-  const rule = ruleFrom(plan, task, repeat);
-  const day = usualDay(task);
-  // One that was moved past later days of its series has taken their place.
-  const isMovedPast = scheduledFor && scheduledFor !== day && scheduledFor >= doneOn;
-  const next = nextAfterDone(rule, day, isMovedPast ? addDays(scheduledFor, 1) : doneOn, seriesDone);
-  return next ? { rule, ...next } : undefined;
+): (OccurrenceDay & { repeat: RepeatRule; seriesDone: number }) | undefined {
+  const repeat = seriesRule(plan, task);
+  const next = repeat && nextDay({ ...task, repeat }, doneOn);
+  return next ? { ...occurrenceOn(task, next.date), repeat, seriesDone: next.doneCount } : undefined;
+}
+
+/** When a task is due: on its own day, or today if that is over. One that is skipped counts as done then. */
+export function dueDay({ scheduledFor }: Pick<Task, 'scheduledFor'>): DayKey {
+  const today = todayKey();
+  return scheduledFor && scheduledFor > today ? scheduledFor : today;
+}
+
+/** The next days of a series, if each of its tasks is done when it is due. */
+export function comingDays(task: Occurrence, howMany = 3): DayKey[] {
+  const days: DayKey[] = [];
+  const repeat = task.repeat && anchorRepeatToDate(task.repeat, usualDay(task));
+  let next = nextDay({ ...task, repeat }, dueDay(task));
+  while (next && days.length < howMany) {
+    const { date: scheduledFor, doneCount: seriesDone } = next;
+    days.push(scheduledFor);
+    next = nextDay({ repeat, scheduledFor, seriesDone }, dueDay({ scheduledFor }));
+  }
+  return days;
 }
 
 /**
@@ -117,27 +137,60 @@ export function startWhenMoved(task: Task, day: DayKey | null): ClockTime | null
 }
 
 /**
- * What else changes in a task when it gets another day or start. A start for one day only ends then. A repeating task that
- * moves to another day without a start, or to none, has its usual one again afterwards.
+ * What a task remembers when it gets another day. Its series moves along, unless the rule keeps its own days or the new day
+ * is after the deadline. With a rule that keeps its days, only a task that is not late yet can bring the series to another
+ * one of these, if that isn't done yet.
  */
-export function afterDayStart(task: Task, changes: Changes<Task>): Changes<Task> {
+function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
+  const { scheduledFor, movedDay } = task;
+  const { scheduledFor: day = scheduledFor, deadline = task.deadline } = changes;
+  if (day === scheduledFor || 'movedDay' in changes) return {};
+  const usual = usualDay(task);
+  const rule = seriesRule(plan, task);
+  const isForThisOne = () => {
+    if (!rule || !day || !usual) return false;
+    if (deadline && usual <= deadline && deadline < day) return true;
+    return namesDays(rule) && (usual < todayKey() || !isRepeatDay(rule, day) || isDayDone(plan, task, day));
+  };
+  const moved = isForThisOne() ? movedAlone(task, day) : undefined;
+  return moved || movedDay ? { movedDay: moved } : {};
+}
+
+/**
+ * What a task remembers when it gets another start. One for a single day ends then. A repeating task that moves to another
+ * day without a start, or to none, has its usual one again afterwards, and so has one whose rule keeps its days without it.
+ */
+function afterNewStart(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
   if ('dayStart' in changes) return {};
-  const { repeat, dayStart, scheduledFor } = task;
+  const { dayStart, scheduledFor } = task;
   const { scheduledFor: day = scheduledFor, scheduledStart: start = startWhenMoved(task, day) } = changes;
   const usual = usualStart(task);
-  if (repeat && usual && !start && day !== scheduledFor) {
-    return { scheduledStart: null, dayStart: { start: null, usual } };
+  const rule = seriesRule(plan, task);
+  const { movedDay } = { ...task, ...changes };
+  const isAlone = rule && namesDays(rule) && usualDay({ repeat: rule, scheduledFor: day, movedDay }) !== day;
+  if (rule && start !== usual && (isAlone || (!start && day !== scheduledFor))) {
+    return { scheduledStart: start, dayStart: { start, usual } };
   }
   return !dayStart || start === dayStart.start ? {} : { scheduledStart: start, dayStart: undefined };
 }
 
+/** What else changes in a task when it gets another day or start. */
+export function afterRetiming(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
+  const moved = afterMove(plan, task, changes);
+  return { ...moved, ...afterNewStart(plan, task, { ...changes, ...moved }) };
+}
+
+/** What each occurrence of a series has of its own. */
+type OccurrenceDay = Pick<Task, 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> & {
+  scheduledFor: DayKey;
+};
+
 /** What the occurrence of a task's series on another day has of its own: the day, the time, deadline and reminder. */
-export function occurrenceOn(
-  task: Task,
-  day: DayKey,
-): Pick<Task, 'scheduledFor' | 'scheduledStart' | 'deadline' | 'remindRule' | 'remindAt'> {
+export function occurrenceOn(task: Task, day: DayKey): OccurrenceDay {
   // A deadline that was changed after a move belongs to the day of the move.
-  const own = task.deadline === task.movedDay?.deadline ? usualDay(task) : task.scheduledFor;
+  const { scheduledFor, movedDay } = task;
+  const isKept = movedDay && movedDay.day === scheduledFor && movedDay.deadline === task.deadline;
+  const own = isKept ? movedDay.usual : scheduledFor;
   const deadline = task.deadline && own ? addDays(task.deadline, daysBetween(own, day)) : null;
   const when = { scheduledFor: day, scheduledStart: usualStart(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
@@ -198,7 +251,7 @@ export function laterDayOf(plan: PlanDocument, task: Task, from: DayKey): DayKey
     scheduledFor: shortlyBefore(after, repeat, usualDay(task) ?? scheduledFor),
     repeat: { ...repeat, count: null },
   };
-  return nextInSeries(plan, open, after)?.date;
+  return nextDay({ ...open, repeat: seriesRule(plan, open) }, after)?.date;
 }
 
 // From this day on, tasks store a time for every changed field. That is more reliable than `updatedAt`.

@@ -5,8 +5,8 @@ import { press, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { endClock } from '#plan/calendar/event-hours.ts';
 import { expandRecurrence } from '#plan/calendar/series-days.ts';
-import { upcomingRepeatDates } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { comingDays } from '#plan/tasks/task-series.ts';
 import { type CreateKind, registerOpeners } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
@@ -120,6 +120,6 @@ test('An event is stored as the sheet shows it, or opened like that if it repeat
     addTypedTask(other, line);
     const { repeat } = other.data.tasks[0] ?? {};
     const days = expandRecurrence(seed.recurrence, date, addDays(date, 120));
-    expect(days.slice(0, 4), line).toEqual([date, ...(repeat ? upcomingRepeatDates(repeat, date, 3) : [])]);
+    expect(days.slice(0, 4), line).toEqual([date, ...comingDays({ repeat, scheduledFor: date })]);
   }
 });

@@ -17,7 +17,7 @@ import {
   repeatPresets,
   shapeOfUnit,
 } from '#plan/tasks/repeat-choices.ts';
-import { comingDays } from '#plan/tasks/repeat-rules.ts';
+import { comingDays } from '#plan/tasks/task-series.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { weekdayButtons } from './weekday-buttons.ts';
 
@@ -178,7 +178,7 @@ function countFrom({ rule, change }: RuleEditor): HTMLElement {
 
 /** The next days on which the rule applies. */
 export function repeatPreview({ rule, day }: Pick<RuleEditor, 'rule' | 'day'>): HTMLElement {
-  const [next, ...later] = comingDays(rule, day).map((each) => pickerDayText(each));
+  const [next, ...later] = comingDays({ repeat: rule, scheduledFor: day }).map((each) => pickerDayText(each));
   return makeDiv(
     'repeat-preview',
     next && ['Next: ', buildElement('b', null, next), later.length > 0 && `, then ${later.join(', ')}`],

@@ -10,13 +10,13 @@ import { followedDiv, storingShown } from '#foundation/ui/parts.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
 import {
-  comingDays,
   defaultRepeatRule,
   firstRepeatDayFrom,
   isRepeatDay,
   normalizeRepeatRule,
 } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
+import { comingDays } from '#plan/tasks/task-series.ts';
 import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
 
 /** The repeat rule of a task or of an item that isn't created yet, and the functions that change it. */
@@ -74,7 +74,7 @@ function dayWarning(
   const own = pickerDayText(day, true);
   const today = todayKey();
   const next = move && firstRepeatDayFrom(rule, day > today ? day : today);
-  const [following] = move ? comingDays(rule, day, 1) : [];
+  const [following] = move ? comingDays({ repeat: rule, scheduledFor: day }, 1) : [];
   const keep = () => {
     close();
     set(rule);

@@ -250,7 +250,7 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
     (store) => store.setTaskRepeat('t-water', { ...onTuesdays, days: [3] }),
   ],
 ])('%s comes next on the day that its series has', (_, repeat, day, now, next, ...steps) => {
-  const store = storeWith({ scheduledFor: day, deadline: day });
+  const store = storeWith({ scheduledFor: day });
   store.setTaskRepeat('t-water', repeat);
   setClock(`${now}T10:00:00.000Z`);
   for (const step of steps) step(store);
@@ -297,6 +297,74 @@ test('a deadline stays with the series when one task is moved, or with that task
     store.toggleTaskDone('t-water');
     expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-17', deadline: '2026-03-17' });
     expect(onlyOpen(store)).not.toHaveProperty('movedDay');
+  }
+});
+
+const onMondays: RepeatRule = { ...weekly, days: [1], from: 'completed' };
+test.each<[string, RepeatRule, Partial<Task>, to: string, Partial<Task>]>([
+  [
+    'a monthly task',
+    monthly,
+    { scheduledFor: '2026-04-12', deadline: '2026-04-14' },
+    '2026-04-18',
+    { scheduledFor: '2026-05-12', deadline: '2026-05-14' },
+  ],
+  [
+    'a monthly task that stays before its deadline',
+    monthly,
+    { scheduledFor: '2026-04-12', deadline: '2026-04-14' },
+    '2026-04-13',
+    { scheduledFor: '2026-05-13', deadline: '2026-05-14' },
+  ],
+  [
+    'one for Mondays that counts from when it is done',
+    onMondays,
+    { scheduledFor: '2026-04-13', deadline: '2026-04-14' },
+    '2026-04-16',
+    { scheduledFor: '2026-04-20', deadline: '2026-04-21' },
+  ],
+  [
+    'one for any day that counts from when it is done',
+    { ...weekly, from: 'completed' },
+    { scheduledFor: '2026-04-13', deadline: '2026-04-14' },
+    '2026-04-16',
+    { scheduledFor: '2026-04-23', deadline: '2026-04-24' },
+  ],
+])('%s keeps its distance to the deadline when one is moved', (_, repeat, fields, to, next) => {
+  const store = storeWith(fields);
+  store.setTaskRepeat('t-water', repeat);
+  setClock(`${to}T10:00:00.000Z`);
+  moveTo(to)(store);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject(next);
+});
+
+test.each<[string, RepeatRule, (store: PlanStore) => void]>([
+  ['is moved', onTuesdays, moveTo('2026-03-16')],
+  ['is put off', twoWeekly, snoozeTo('2026-03-18')],
+])(
+  'a series keeps its days and hour when one task %s, gets another hour, and its rule an end',
+  (_, rule, change) => {
+    const store = storeWith({ scheduledFor: '2026-03-17', scheduledStart: '09:00' });
+    store.setTaskRepeat('t-water', rule);
+    change(store);
+    const { repeat, scheduledFor } = onlyOpen(store);
+    if (rule.days) store.scheduleTask('t-water', scheduledFor, '17:00');
+    store.setTaskRepeat('t-water', { ...(repeat ?? rule), count: 10 });
+    store.toggleTaskDone('t-water');
+    expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-31', scheduledStart: '09:00' });
+  },
+);
+
+test('a typed second Tuesday stays one when a task is moved, also if it was stored without its weekday', () => {
+  const typed: RepeatRule = { ...monthly, monthMode: 'weekday', weekOfMonth: 2 };
+  const earlier = storeWith({ scheduledFor: '2026-03-10', repeat: { ...typed, dayOfMonth: 10 } });
+  const store = storeWith({ scheduledFor: '2026-03-10' });
+  store.setTaskRepeat('t-water', typed);
+  for (const each of [store, earlier]) {
+    moveTo('2026-03-11')(each);
+    each.toggleTaskDone('t-water');
+    expect(onlyOpen(each).scheduledFor).toBe('2026-04-14');
   }
 });
 

@@ -1,29 +1,27 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
-import { assignChanges } from '#plan/document/record-fields.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
 import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
 import { nextOccurrence } from '#plan/tasks/next-occurrence.ts';
-import { anchorForPicker } from '#plan/tasks/repeat-choices.ts';
-import { anchorRepeatToDate, isRepeatDay, namesDays, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
+import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
-import { isUntouchedNext, nextInSeries, nextOccurrenceId, seriesOf } from '#plan/tasks/task-series.ts';
+import {
+  dueDay,
+  isUntouchedNext,
+  nextInSeries,
+  nextOccurrenceId,
+  seriesOf,
+  usualDay,
+} from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** The day after which a skipped task comes again: its own, or today if that is over. */
-const skippedOn = ({ scheduledFor }: Task): DayKey => {
-  const today = todayKey();
-  return scheduledFor && scheduledFor > today ? scheduledFor : today;
-};
 
 /** What is known of the next occurrences of tasks. */
 export const taskRepeatReads = {
   /** The day of the next occurrence if this one were skipped today, or null when there would be none. */
   skipTarget(this: PlanStore, id: string): DayKey | null {
     const task = recordById(this.data.tasks, id);
-    return (task && nextInSeries(this.data, task, skippedOn(task))?.date) ?? null;
+    return (task && nextInSeries(this.data, task, dueDay(task))?.scheduledFor) ?? null;
   },
 };
 
@@ -33,21 +31,15 @@ export const taskRepeatOperations = {
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = this.edit('tasks', id);
     if (!task) return;
-    const day = task.scheduledFor;
-    // "Every second Tuesday" names its day, also if it was typed.
-    const anchor = rule?.monthMode === 'weekday' && day ? anchorForPicker : anchorRepeatToDate;
-    const repeat = rule && normalizeRepeatRule(anchor(rule, day as DayKey));
-    // The reminder that a task has when it begins to repeat is meant for every occurrence.
-    if (repeat && !task.repeat) task.remindRule ??= ruleOfReminder(task);
+    if (rule && !task.repeat) {
+      // The reminder that a task has when it begins to repeat is meant for every occurrence.
+      task.remindRule ??= ruleOfReminder(task);
+      delete task.movedDay;
+    }
+    const day = usualDay({ ...task, repeat: rule });
+    const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, day));
     for (const each of seriesOf(this.data, task)) {
-      if (each.id !== id && each.status !== 'open') continue;
-      // A new rule counts from the day on which the task is now, unless it has the usual one, too.
-      const { movedDay } = each;
-      const staysMoved = repeat && movedDay && namesDays(repeat) && isRepeatDay(repeat, movedDay.usual);
-      assignChanges(this.edit(each), {
-        repeat: structuredClone(repeat),
-        movedDay: staysMoved ? movedDay : undefined,
-      });
+      if (each.id === id || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
     task.seriesId ??= task.id;
   },
@@ -69,7 +61,7 @@ export const taskRepeatOperations = {
     task.releasedAt = new Date().toISOString();
     task.releasedReason = 'Skipped this one';
     task.shortlisted = false;
-    this.spawnNext(task, skippedOn(task));
+    this.spawnNext(task, dueDay(task));
   },
 
   /** Opens a task again that was set aside. The next one of its series goes, unless somebody has changed it. */

@@ -12,14 +12,12 @@ import { noteReschedule } from '#plan/tasks/reschedules.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
 import { defaultEstimate } from '#plan/tasks/task-length.ts';
 import {
-  afterDayStart,
-  afterMove,
+  afterRetiming,
   laterDayOf,
   movedAlone,
   occurrenceOn,
   seriesOf,
   startWhenMoved,
-  usualStart,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -104,13 +102,8 @@ export const taskOperations = {
     }
     const before = task.scheduledFor;
     const retimed = 'scheduledFor' in changes || 'scheduledStart' in changes;
-    const more = retimed && { ...afterDayStart(task, changes), ...afterMove(this.data, task, changes) };
-    const { scheduledStart: start } = changes;
-    const usual = usualStart(task);
-    // Who moves only this one to another day and hour means both for this one.
-    const isMovedAlone = more && more.movedDay !== undefined;
-    const dayStart = isMovedAlone && start && start !== usual ? { start, usual } : undefined;
-    assignChanges(task, { ...syncImpactAlias(changes), ...more, ...(dayStart && { dayStart }) });
+    const more = retimed && afterRetiming(this.data, task, changes);
+    assignChanges(task, { ...syncImpactAlias(changes), ...more });
 
     if (!('eventOwnTime' in changes)) {
       if ('eventId' in changes) delete task.eventOwnTime;
