@@ -78,6 +78,20 @@ test.each([
   expect(read(withoutFirst)).toHaveLength(2);
 });
 
+test('each day that a series lists with an end of its own ends then', () => {
+  const calendar = calendarOf(
+    ...event(
+      'UID:a',
+      'DTSTART;TZID=Europe/Berlin:20260301T090000',
+      'DURATION:PT1H',
+      'RDATE;TZID=Europe/Berlin;VALUE=PERIOD:20260225T090000/P5D,20260303T090000/PT2H',
+      'RDATE;VALUE=PERIOD:20260305T080000Z/20260305T083000Z',
+    ),
+  );
+  const ends = readPublishedCalendar(calendar, march).map(({ end }) => end?.dateTime?.slice(5, 16));
+  expect(ends).toEqual(['03-02T08:00', '03-01T09:00', '03-03T10:00', '03-05T08:30']);
+});
+
 test('days and times without a zone are in the zone of whoever asks', () => {
   const calendar = calendarOf(
     ...event('UID:fair', 'SUMMARY:Fair', 'DTSTART;VALUE=DATE:20260227', 'DTEND;VALUE=DATE:20260302'),

@@ -122,6 +122,22 @@ function timeId(moment: number): string {
 }
 
 /**
+ * Makes days that a series lists with their ends into plain ones, as the library can't go through the others. Returns
+ * when each of them ends, by its start in seconds.
+ */
+function takeListedEnds({ component }: ICAL.Event): Map<number, ICAL.Time> {
+  const ends = new Map<number, ICAL.Time>();
+  for (const dates of component.getAllProperties('rdate')) {
+    if (dates.type !== 'period') continue;
+    const periods = dates.getValues() as ICAL.Period[];
+    for (const period of periods) ends.set(period.start.toUnixTime(), period.getEnd());
+    dates.resetType('date-time');
+    dates.setValues(periods.map(({ start }) => start));
+  }
+  return ends;
+}
+
+/**
  * Adds to a series what the library needs to find its first and its last day. It leaves out the first one if the days
  * are only listed, and the last one if the rule names it without a time.
  */
@@ -132,13 +148,7 @@ function nameFirstAndLast({ component, startDate }: ICAL.Event): void {
     const { year, month, day } = rule.until;
     rule.until = new ICAL.Time({ year, month, day, hour: 23, minute: 59, second: 59 }, startDate.zone);
   }
-  const listed = component.getAllProperties('rdate').flatMap((dates) => {
-    // The library can't go through days that are listed with their ends.
-    const days = dates.getValues().map((day) => (day instanceof ICAL.Period ? day.start : day));
-    if (dates.type === 'period') dates.resetType('date-time');
-    dates.setValues(days);
-    return days;
-  });
+  const listed = component.getAllProperties('rdate').flatMap((dates) => dates.getValues());
   const isFirst = (day: unknown) => day instanceof ICAL.Time && day.compare(startDate) === 0;
   if (!rules.length && !listed.some(isFirst)) component.addPropertyWithValue('rdate', startDate.clone());
 }
@@ -163,7 +173,11 @@ function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey)
     const own = changed.get(event.uid) ?? [];
     for (const each of own) event.relateException(each);
     const changedDays = new Set(own.map(({ recurrenceId }) => recurrenceId.toUnixTime()));
-    const longest = Math.max(...[event, ...own].map(({ duration }) => duration.toSeconds()));
+    const listedEnds = takeListedEnds(event);
+    const longest = [...listedEnds].reduce(
+      (most, [start, end]) => Math.max(most, end.toUnixTime() - start),
+      Math.max(...[event, ...own].map(({ duration }) => duration.toSeconds())),
+    );
     // Two more days on both sides, because the zone of the event may be far from the one in which the days are meant.
     const tooEarly = addDays(from, -Math.ceil(longest / 86_400) - 2);
     const tooLate = addDays(to, 2);
@@ -174,7 +188,8 @@ function* occurrencesOf(events: readonly ICAL.Event[], from: DayKey, to: DayKey)
       if (day > tooLate) break;
       if (day < tooEarly || changedDays.has(planned.toUnixTime())) continue;
       const { item, startDate, endDate } = event.getOccurrenceDetails(planned);
-      yield { event: item, start: startDate, end: endDate, planned: planned.clone() };
+      const end = listedEnds.get(planned.toUnixTime()) ?? endDate;
+      yield { event: item, start: startDate, end, planned: planned.clone() };
     }
   }
 }
