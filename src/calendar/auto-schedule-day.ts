@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNameShort, isToday, minutesNow, padClock } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
-import { placeTasksOnDay } from '#plan/calendar/auto-schedule.ts';
+import { needsTime, placeTasksOnDay } from '#plan/calendar/auto-schedule.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
@@ -20,7 +20,7 @@ export function autoScheduleDay(
 ): void {
   // One may be done, or on another day, since the button or the question was shown.
   const untimedOf = (some: readonly Task[]) =>
-    stillOpen(store.data, some).filter((task) => task.scheduledFor === day && !task.scheduledStart);
+    stillOpen(store.data, some).filter((task) => task.scheduledFor === day && needsTime(store.data, task));
   const untimed = untimedOf(tasks);
   if (!untimed.length) {
     toast('Every task already has a time');

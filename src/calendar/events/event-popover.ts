@@ -15,7 +15,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { openRowMenu, type RowMenuItem } from '#foundation/ui/row-menu.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { eventById, isBusyTimed, isEventPinned } from '#plan/calendar/calendar-events.ts';
+import { eventById, isBusyEvent, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { sourceById } from '#plan/calendar/calendar-sources.ts';
 import { hoursText } from '#plan/calendar/event-hours.ts';
 import { eventColor } from '#plan/calendar/google-event-fields.ts';
@@ -139,7 +139,7 @@ function content(view: EventView, { endLine, repeatLine, noticesRow }: FetchedDe
       makeDiv('ep-when', when),
       endLine,
       repeatLine,
-      !isBusyTimed(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
+      !isBusyEvent(store.data, event) && makeDiv('ep-soft', 'Shown as free'),
       eventDetails(view, noticesRow),
       replyRow(view),
       !canChangeEvents(store, sourceId) && makeDiv('ep-soft', 'View only'),

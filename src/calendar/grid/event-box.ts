@@ -4,7 +4,7 @@ import { makeButton } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import {
   calendarEventId,
-  isBusyTimed,
+  isBusyEvent,
   isEventHidden,
   isEventPinned,
 } from '#plan/calendar/calendar-events.ts';
@@ -87,7 +87,7 @@ export function renderEventBox(
     record: isRest(event) ? `event:${calendarEventId(event)}::rest` : `event:${event.id}`,
     classes: [
       'tg-event',
-      !isBusyTimed(data, event) && 'is-free',
+      !isBusyEvent(data, event) && 'is-free',
       isMine && 'is-mine',
       isRest(event) && !event.lateEnd && 'is-rest',
       isEventHidden(data, event) && 'is-hidden-ev',

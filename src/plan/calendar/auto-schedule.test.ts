@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Weekday } from '#foundation/basic-types.ts';
+import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import { autoScheduleOrder, fillZone, placeTasksOnDay, tasksWaitingForZone } from './auto-schedule.ts';
@@ -89,5 +91,28 @@ test('a zone is filled with the tasks that wait for it, at quarter hours', () =>
   expect(left.map(({ title }) => title)).toEqual(['Too long']);
   expect(fillZone(plan, occurrence, waiting, { now: '10:31' }).placed).toEqual([
     { id: 't-overdue', start: '10:45' },
+  ]);
+});
+
+test('a zone on a later day takes nothing past its deadline, and no repeating task from a day of its own', () => {
+  const [friday, sunday] = ['2026-03-06', '2026-03-08'];
+  setClock(`${friday}T10:00:00Z`);
+  const at = (title: string, fields: object) => makeTask(title, { listId: work.id, ...fields });
+  const repeat = (n: number, ...days: Weekday[]) =>
+    ({ unit: days.length ? 'week' : 'day', n, days, from: 'scheduled' }) as const;
+  const tasks = [
+    at('Due on Saturday', { scheduledFor: friday, deadline: '2026-03-07' }),
+    at('Overdue anyway', { deadline: '2026-03-05', order: 1 }),
+    at('Daily', { scheduledFor: friday, repeat: repeat(1) }),
+    at('Daily and late', { scheduledFor: '2026-03-05', repeat: repeat(1) }),
+    at('On Wednesdays', { scheduledFor: '2026-03-04', repeat: repeat(1, 3), order: 2 }),
+    at('On weekends', { scheduledFor: '2026-03-01', repeat: repeat(1, 0, 6), order: 3 }),
+    at('Today', { scheduledFor: friday, order: 4 }),
+  ];
+  const plan = makePlan({ lists: [work], tasks });
+  expect(tasksWaitingForZone(plan, { block: zone, date: sunday }).map(({ title }) => title)).toEqual([
+    'Overdue anyway',
+    'On Wednesdays',
+    'Today',
   ]);
 });

@@ -1,5 +1,5 @@
 import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
-import { minutesOf, padClock } from '#foundation/dates.ts';
+import { minutesOf, padClock, todayKey } from '#foundation/dates.ts';
 import { sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -9,8 +9,10 @@ import { listBoards, rootOfTask } from '#plan/lists/board-reads.ts';
 import { busyIntervals } from '#plan/planning/day-capacity.ts';
 import { impactLevels, impactRank, storedImpact } from '#plan/tasks/impact.ts';
 import { taskMinutes } from '#plan/tasks/task-length.ts';
-import { isPutAway, openTasks, tasksByDay } from '#plan/tasks/task-queries.ts';
-import { findFreeTime, heldMinutes, type Interval } from './free-time.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
+import { laterDayOf, usualDay } from '#plan/tasks/task-series.ts';
+import { keepsEventTime } from './event-tasks.ts';
+import { findFreeTime, heldMinutes, type Interval, taskIntervals } from './free-time.ts';
 import { windowEndMinutes, type ZoneOccurrence, zoneAcceptsTask } from './zones.ts';
 
 /** The start that was found for a task on a day. */
@@ -29,7 +31,10 @@ export interface DayPlacements {
 const fillStep = 15;
 const noPillar = 9999;
 
-const canBePlaced = (task: Task) => task.status === 'open' && !task.scheduledStart;
+/** Whether an open task has no time yet. One that follows an all-day event needs none. */
+export function needsTime(plan: PlanDocument, task: Task): boolean {
+  return task.status === 'open' && !task.scheduledStart && !keepsEventTime(plan, task);
+}
 
 function compareParts(a: readonly (number | string)[], b: readonly (number | string)[]): number {
   const at = a.findIndex((part, index) => part !== b[index]);
@@ -54,7 +59,11 @@ export function autoScheduleOrder(plan: PlanDocument, tasks: readonly Task[]): T
       task.order ?? 0,
     ];
   };
-  return sortedBy(tasks.filter(canBePlaced), partsOf, compareParts);
+  return sortedBy(
+    tasks.filter((task) => needsTime(plan, task)),
+    partsOf,
+    compareParts,
+  );
 }
 
 /** Finds a time on a day for as many of the tasks as have room there. Does not change the plan. */
@@ -78,15 +87,30 @@ export function placeTasksOnDay(
   return placements;
 }
 
-/** The tasks that could go into a zone on a day: those without a time that are due by then, and those without a day. */
+/** Whether a repeating task would be missing on a day of its series, from today on, if it went to a later day. */
+function leavesOutDay(plan: PlanDocument, task: Task, day: DayKey): boolean {
+  const own = usualDay(task);
+  if (!task.repeat || !own) return false;
+  const today = todayKey();
+  const next = own < today ? laterDayOf(plan, { ...task, scheduledFor: own }, today) : own;
+  return next !== undefined && next < day;
+}
+
+/**
+ * The tasks that could go into a zone on a day: those without a time that are planned until then, and those without a
+ * day. None goes past a deadline that is still ahead.
+ */
 export function tasksWaitingForZone(
   plan: PlanDocument,
   { block, date }: Pick<ZoneOccurrence, 'block' | 'date'>,
 ): Task[] {
+  const today = todayKey();
   const waiting = openTasks(plan, 'calendar').filter(
     (task) =>
       !task.scheduledStart &&
       (!task.scheduledFor || task.scheduledFor <= date) &&
+      !(task.deadline && task.deadline >= today && task.deadline < date) &&
+      !leavesOutDay(plan, task, date) &&
       zoneAcceptsTask(plan, block, task),
   );
   return autoScheduleOrder(plan, waiting);
@@ -100,12 +124,10 @@ export function fillZone(
   { now }: { now?: ClockTime | undefined } = {},
 ): DayPlacements {
   const lengthOf = (task: Task) => heldMinutes({ estimateMin: taskMinutes(task) });
-  const taken: Interval[] = busyIntervals(plan, zone.date);
-  for (const task of tasksByDay(plan).get(zone.date) ?? []) {
-    if (!task.scheduledStart || task.status === 'released' || isPutAway(plan, task)) continue;
-    const start = minutesOf(task.scheduledStart);
-    taken.push([start, start + lengthOf(task)]);
-  }
+  const taken: Interval[] = [
+    ...busyIntervals(plan, zone.date),
+    ...taskIntervals(plan, zone.date, ({ status }) => status !== 'released', lengthOf),
+  ];
   const from = Math.max(minutesOf(zone.start), now ? minutesOf(now) : 0);
   const to = windowEndMinutes(zone.start, zone.end);
 

@@ -129,6 +129,7 @@ test('only a timed event that takes time keeps a day busy', () => {
     { allDay: true, type: 'appointment' as const },
     { end: null },
     { sourceId: 'off' },
+    { myResponse: 'declined' },
   ]) {
     expect(isBusyTimed(plan, { ...event, ...fields }), JSON.stringify(fields)).toBe(false);
   }

@@ -212,8 +212,13 @@ export function eventTypeOf(plan: PlanDocument, event: CalendarEvent): EventType
   return eventTypeWhy(plan, event).type;
 }
 
-/** Whether an event keeps its hours of the day busy. */
-export function isBusyTimed(plan: PlanDocument, event: CalendarEvent): boolean {
+/** Whether an event stands for busy hours, whoever goes there. */
+export function isBusyEvent(plan: PlanDocument, event: CalendarEvent): boolean {
   if (event.allDay || event.free || !event.start || !event.end) return false;
   return Boolean(sourceById(plan, event.sourceId)?.enabled) && takesTime(eventTypeOf(plan, event));
+}
+
+/** Whether an event keeps its hours of the day busy for the person, who hasn't declined it. */
+export function isBusyTimed(plan: PlanDocument, event: CalendarEvent): boolean {
+  return event.myResponse !== 'declined' && isBusyEvent(plan, event);
 }

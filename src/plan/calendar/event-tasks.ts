@@ -33,6 +33,11 @@ export function followsEventTime(task: Pick<Task, 'eventId' | 'eventOwnTime'>): 
   return Boolean(task.eventId) && !task.eventOwnTime;
 }
 
+/** Whether a task stands where its event is, as long as the plan has that event. */
+export function keepsEventTime(plan: PlanDocument, task: Pick<Task, 'eventId' | 'eventOwnTime'>): boolean {
+  return followsEventTime(task) && eventOfTask(plan, task) !== undefined;
+}
+
 /** How many of the tasks that follow an event are done. */
 export function eventTaskProgress(
   plan: PlanDocument,

@@ -109,17 +109,68 @@ test('a habit takes the time that it has on the day, and none if it was skipped 
   expect([timeBeside(''), timeBeside(undefined, true)]).toEqual(['02 08:00', '02 08:00']);
 });
 
-test('a habit gets a time that is free on each of its days', () => {
+test('what goes on past midnight takes the next morning, too', () => {
+  setClock(`${today}T20:00:00Z`);
+  const party = makeTask('Party', { scheduledFor: today, scheduledStart: '22:00', estimateMin: 180 });
+  const night = zone('Night', '02:00', '07:00', { dns: true });
+  const plan = makePlan({ tasks: [party], timeBlocks: [night] });
+  expect(timeOf(plan, {}, { from: '2026-03-03' })).toBe('03 01:00');
+});
+
+const threeTimes = { kind: 'quota', times: 3, per: 'week' } as const;
+const fixed = (...days: Weekday[]) => ({ kind: 'fixed', days }) as const;
+
+test.each<[string, Parameters<typeof makeHabit>[1], Partial<PlanDocument>, string]>([
+  [
+    'that is free on each of its days',
+    { recurrence: fixed(1, 3, 5) },
+    {
+      events: [
+        at(today, '08:00', '09:00'),
+        at('2026-03-03', '09:00', '18:00'),
+        at('2026-03-06', '09:00', '09:45'),
+      ],
+    },
+    '02 09:45',
+  ],
+  [
+    'that is free all week, if it can be on any day',
+    { recurrence: threeTimes },
+    { events: [at('2026-03-05', '08:00', '09:00'), at('2026-03-07', '09:00', '10:30')] },
+    '02 10:30',
+  ],
+  [
+    'that is free at least once, if none is on all days',
+    { recurrence: threeTimes },
+    { events: [at(today, '08:00', '09:00'), at('2026-03-05', '00:00', '23:59')] },
+    '02 09:00',
+  ],
+  [
+    'in its own zone, also within that of something else, whatever is on other days',
+    { recurrence: threeTimes },
+    {
+      lists: [home],
+      events: [at('2026-03-03', '12:00', '13:00'), at('2026-03-04', '12:00', '12:20')],
+      timeBlocks: [
+        zone('Work', '09:00', '17:00', { boardIds: [home.id] }),
+        zone('Gym', '12:00', '13:00', {
+          habitIds: ['hb-stretch'],
+          windows: ([1, 3] as const).map((day) => ({ id: `g${day}`, day, start: '12:00', end: '13:00' })),
+        }),
+      ],
+    },
+    '02 12:20',
+  ],
+  [
+    'only if its chosen days have one',
+    { recurrence: fixed(1, 4) },
+    { events: [at('2026-03-05', '00:00', '23:59')] },
+    'No room in the next 7 days inside your open time.',
+  ],
+])('a habit gets a time %s', (_, fields, records, found) => {
   setClock(`${today}T08:00:00Z`);
-  const habit = makeHabit('Stretch', { recurrence: { kind: 'fixed', days: [1, 3, 5] } });
-  const events = [
-    at(today, '08:00', '09:00'),
-    at('2026-03-03', '09:00', '18:00'),
-    at('2026-03-06', '09:00', '09:45'),
-  ];
-  const { placement } = findFreeTime(makePlan({ calendar, events, habits: [habit] }), {
-    kind: 'habit',
-    habit,
-  });
-  expect([placement?.date, placement?.start]).toEqual([today, '09:45']);
+  const habit = makeHabit('Stretch', fields);
+  const plan = makePlan({ calendar, habits: [habit], ...records });
+  const { placement, reason } = findFreeTime(plan, { kind: 'habit', habit });
+  expect(placement ? `${placement.date.slice(8)} ${placement.start}` : reason).toBe(found);
 });

@@ -1,5 +1,6 @@
-import type { ClockTime, DayKey } from '#foundation/basic-types.ts';
+import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, minutesNow, minutesOf, padClock, todayKey, weekdayOf } from '#foundation/dates.ts';
+import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -49,6 +50,7 @@ export interface FreeTimeSearch {
 
 type Windows = SchedulingPreference['windows'];
 
+const dayLong = 24 * 60;
 const shortestTask = 15;
 const startsEvery = 30;
 const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:00', rank: 'ok' }];
@@ -56,6 +58,28 @@ const anyTime: Windows = [{ days: [0, 1, 2, 3, 4, 5, 6], from: '00:00', to: '24:
 /** How many minutes a task takes on the calendar. */
 export function heldMinutes({ estimateMin }: Pick<Task, 'estimateMin'>): number {
   return Math.max(shortestTask, estimateMin || 0);
+}
+
+/** The parts of a day that are taken, and those of the day before, which may go on past midnight. */
+function withEveningBefore(date: DayKey, takenOn: (day: DayKey) => readonly Interval[]): Interval[] {
+  const before = takenOn(addDays(date, -1)).map(([start, end]): Interval => [start - dayLong, end - dayLong]);
+  return [...before, ...takenOn(date)];
+}
+
+/** The parts of a day that the tasks with a time take, as far as they count. */
+export function taskIntervals(
+  plan: PlanDocument,
+  date: DayKey,
+  counts: (task: Task) => boolean,
+  lengthOf: (task: Task) => number = heldMinutes,
+): Interval[] {
+  return withEveningBefore(date, (day) =>
+    (tasksByDay(plan).get(day) ?? []).flatMap((task): Interval[] => {
+      if (!task.scheduledStart || isPutAway(plan, task) || !counts(task)) return [];
+      const start = minutesOf(task.scheduledStart);
+      return [[start, start + lengthOf(task)]];
+    }),
+  );
 }
 
 /**
@@ -72,16 +96,13 @@ function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem, isInO
       item.kind === 'task' ? zoneAcceptsTask(plan, zone, item.task) : zoneHasHabit(zone, item.habit);
     return takes || !(isLinkedZone(plan, zone) || isHeldToZone);
   };
-  const tasks = (tasksByDay(plan).get(date) ?? [])
-    .filter((task) => task.scheduledStart && task.status === 'open' && !isPutAway(plan, task))
-    .filter(({ id }) => id !== own)
-    .map((task): Interval => {
-      const start = minutesOf(task.scheduledStart ?? '');
-      return [start, start + heldMinutes(task)];
+  const tasks = taskIntervals(plan, date, ({ id, status }) => id !== own && status === 'open');
+  const habits = habitsInUse(plan).flatMap((habit) => {
+    if (habit.id === own || !isHabitTracking(habit)) return [];
+    return withEveningBefore(date, (day): Interval[] => {
+      const time = habitTimeOnDay(plan, habit, day);
+      return time ? [[minutesOf(time), minutesOf(time) + habitMinutes]] : [];
     });
-  const habits = habitsInUse(plan).flatMap((habit): Interval[] => {
-    const time = habit.id !== own && isHabitTracking(habit) && habitTimeOnDay(plan, habit, date);
-    return time ? [[minutesOf(time), minutesOf(time) + habitMinutes]] : [];
   });
   const zones = zonesForDay(plan, date, { dns: true })
     .filter(({ block }) => !isOpenTo(block))
@@ -122,17 +143,15 @@ class TimeSearch {
   readonly #today: DayKey;
   readonly #earliestToday: number;
   readonly #alsoTaken: readonly Interval[];
-  /**
-   * What is taken on any of a habit's days. A habit has the same time every day, so that time must be free on all of
-   * them.
-   */
-  readonly #takenOnPlanDays: readonly Interval[] | undefined;
-  readonly #taken = new Map<DayKey, readonly Interval[]>();
+  /** The days on which a time must be free, if it is for all of them: those of a habit in the next week. */
+  readonly #everyDay: readonly DayKey[] | undefined;
+  readonly #taken = new Map<string, readonly Interval[]>();
 
   constructor(
     plan: PlanDocument,
     item: SchedulableItem,
     { today = todayKey(), from = today, days = 7, now, alsoTaken = [] }: FreeTimeSearch,
+    isForEveryDay: boolean,
   ) {
     this.#plan = plan;
     this.#item = item;
@@ -148,22 +167,20 @@ class TimeSearch {
         (day) => !planDays || planDays.includes(weekdayOf(day)),
       );
     this.#days = nextDays(days).filter((day) => day >= today);
-    this.#takenOnPlanDays =
-      planDays === null
-        ? undefined
-        : nextDays(7)
-            .flatMap((day) => this.#takenByDay(day))
-            .sort(([a], [b]) => a - b);
+    this.#everyDay = isForEveryDay ? nextDays(7) : undefined;
   }
 
-  #takenByDay(day: DayKey, isInOwnZone = false): readonly Interval[] {
-    const taken = takenFor(this.#plan, day, this.#item, isInOwnZone);
-    return [...taken, ...this.#alsoTaken].sort(([a], [b]) => a - b);
-  }
-
-  #takenOn(day: DayKey): readonly Interval[] {
-    const taken = this.#takenOnPlanDays ?? this.#taken.get(day) ?? this.#takenByDay(day);
-    this.#taken.set(day, taken);
+  /** What is taken on a day, or on every day for which the time is meant, if these are among the weekdays. */
+  #takenOn(day: DayKey, isInOwnZone = false, weekdays?: readonly Weekday[]): readonly Interval[] {
+    const days = this.#everyDay?.filter((each) => !weekdays || weekdays.includes(weekdayOf(each))) ?? [day];
+    const key = `${isInOwnZone} ${days.join()}`;
+    const taken =
+      this.#taken.get(key) ??
+      [
+        ...days.flatMap((each) => takenFor(this.#plan, each, this.#item, isInOwnZone)),
+        ...this.#alsoTaken,
+      ].sort(([a], [b]) => a - b);
+    this.#taken.set(key, taken);
     return taken;
   }
 
@@ -171,7 +188,7 @@ class TimeSearch {
     day: DayKey,
     { start, end }: Pick<ZoneTime, 'start' | 'end'>,
     why: string,
-    taken = this.#takenOn(day),
+    taken: readonly Interval[],
   ): FreeTimePlacement | undefined {
     const first = Math.max(minutesOf(start), day === this.#today ? this.#earliestToday : 0);
     const minute = firstGap(taken, first, windowEndMinutes(start, end), this.#length);
@@ -182,7 +199,11 @@ class TimeSearch {
   }
 
   /** The first free time in some windows of the week. On each day, the preferred windows come first. */
-  inWindows(windows: Windows, why: (rank: string) => string): FreeTimePlacement | undefined {
+  inWindows(
+    windows: Windows,
+    why: (rank: string) => string,
+    takenOn = (day: DayKey) => this.#takenOn(day),
+  ): FreeTimePlacement | undefined {
     const order = ({ rank, from }: Windows[number]) => minutesOf(from) - (rank === 'preferred' ? 24 * 60 : 0);
     return firstOf(this.#days, (day) =>
       firstOf(
@@ -194,6 +215,7 @@ class TimeSearch {
             day,
             { start: from, end: to },
             why(rank === 'preferred' ? 'a preferred time' : 'an OK time'),
+            takenOn(day),
           ),
       ),
     );
@@ -203,13 +225,19 @@ class TimeSearch {
   inOwnZones(): FreeTimePlacement | undefined {
     const [plan, item] = [this.#plan, this.#item];
     if (item.kind === 'habit') {
-      const zones = zonesOf(plan).filter((zone) => zoneHasHabit(zone, item.habit));
-      return this.inWindows(zones.flatMap(zoneWindowsAsPreference), () => 'in its dedicated zone');
+      const found = zonesOf(plan).flatMap((zone) => {
+        if (!zoneHasHabit(zone, item.habit)) return [];
+        const windows = zoneWindowsAsPreference(zone);
+        const weekdays = windows.flatMap(({ days }) => days);
+        const takenOn = (day: DayKey) => this.#takenOn(day, true, weekdays);
+        return this.inWindows(windows, () => 'in its dedicated zone', takenOn) ?? [];
+      });
+      return sortedBy(found, ({ date, start }) => `${date} ${start}`, compareKeys)[0];
     }
     return firstOf(this.#days, (day) => {
       const zones = zonesForDay(plan, day).filter(({ block }) => zoneAcceptsTask(plan, block, item.task));
       if (!zones.length) return undefined;
-      const taken = this.#takenByDay(day, true);
+      const taken = this.#takenOn(day, true);
       return firstOf(zones, (zone) => this.#place(day, zone, `in your ${zone.block.name} zone`, taken));
     });
   }
@@ -239,13 +267,21 @@ export function findFreeTime(
   const answer = (placement: FreeTimePlacement | undefined, reason: string) =>
     placement ? { placement, reason: '' } : { placement: null, reason };
 
-  const search = new TimeSearch(plan, item, options);
-  const own = search.inOwnZones();
-  const zones = zonesOnly(plan, item);
-  if (own || zones) return answer(own, `${noRoom} in its ${zones}.`);
+  const find = (search: TimeSearch) => {
+    const own = search.inOwnZones();
+    const zones = zonesOnly(plan, item);
+    if (own || zones) return answer(own, `${noRoom} in its ${zones}.`);
 
-  const { pref, from: source } = resolveSchedulingPreference(plan, item);
-  const wanted = search.inWindows(pref.windows, (rank) => `${rank} from ${source}`);
-  const outside = () => search.inWindows(anyTime, () => `outside ${source} — it was full, so your open time`);
-  return answer(wanted ?? (pref.strict === false ? outside() : undefined), `${noRoom} inside ${source}.`);
+    const { pref, from: source } = resolveSchedulingPreference(plan, item);
+    const wanted = search.inWindows(pref.windows, (rank) => `${rank} from ${source}`);
+    const outside = () =>
+      search.inWindows(anyTime, () => `outside ${source} — it was full, so your open time`);
+    return answer(wanted ?? (pref.strict === false ? outside() : undefined), `${noRoom} inside ${source}.`);
+  };
+  if (item.kind === 'habit') {
+    // A habit has the same time on each of its days. Without chosen days, one that is free on some of them will do.
+    const found = find(new TimeSearch(plan, item, options, true));
+    if (found.placement || habitPlanDays(item.habit)) return found;
+  }
+  return find(new TimeSearch(plan, item, options, false));
 }

@@ -4,9 +4,10 @@ import '#foundation/theme.css';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeHabit, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDayPlan } from './day-plan.ts';
@@ -95,6 +96,28 @@ test('a task can be moved off the day by its button or by dragging, and onto the
   const offered = button('Left').closest('.suggestion') as HTMLElement;
   drag(offered, document.querySelector('.planned-tasks') as Element);
   expect(taskOf(store, 't-left')).toMatchObject({ scheduledFor: tomorrow, scheduledStart: '10:00' });
+});
+
+test('the tasks of events keep the time of these, whatever is scheduled or taken off', () => {
+  const event = (title: string, fields = {}) =>
+    makeEvent(title, today, { sourceId: localCalendarId, ...fields });
+  const events = [
+    event('Visit', { start: '15:00', end: '17:00' }),
+    event('Fair', { allDay: true, start: null, end: null }),
+  ];
+  const store = makeStore({ events, tasks: [makeTask('Call', { scheduledFor: today })] });
+  for (const { id } of events) store.taskFromEvent(id);
+  show(store);
+  const starts = () =>
+    store.data.tasks.map(({ title, scheduledStart }) => `${title} ${scheduledStart}`).sort();
+  press('More');
+  expect(button('Remove from calendar')).toHaveProperty('disabled', true);
+  press('Auto-schedule');
+  expect(starts()).toEqual(['Call 08:00', 'Fair null', 'Visit 15:00']);
+  expect(button('Auto-schedule')).toHaveProperty('disabled', true);
+  press('Remove from calendar');
+  expect(starts()).toEqual(['Call null', 'Fair null', 'Visit 15:00']);
+  press('More');
 });
 
 test('the times of a task that was just ticked stay as they are', () => {

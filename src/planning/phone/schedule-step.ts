@@ -4,12 +4,13 @@ import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { ownSignal, part } from '#foundation/ui/parts.ts';
+import { needsTime } from '#plan/calendar/auto-schedule.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
-import { takeOffCalendar } from '#planning/day/day-times.ts';
+import { hasOwnTime, takeOffCalendar } from '#planning/day/day-times.ts';
 import { planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -49,7 +50,7 @@ function renderTray(
     {
       class: 'mini-btn',
       type: 'button',
-      disabled: !waiting.some(({ taskId }) => taskId),
+      disabled: !tasks.some((task) => needsTime(store.data, task)),
       onClick: () => autoScheduleDay(store, day, tasks, toast),
     },
     '✦ Auto-schedule',
@@ -92,7 +93,7 @@ export function renderScheduleStep(
     makeDiv(
       'schedule-head',
       buildElement('h3', null, 'Your day'),
-      placed.some(({ taskId }) => taskId) &&
+      tasks.some((task) => hasOwnTime(data, task)) &&
         makeButton('mini-btn', () => takeOffCalendar(store, day, tasks), 'Remove from calendar'),
     ),
     renderDaySlots(store, day, placed),
