@@ -119,49 +119,19 @@ test('after answering a card the focus returns to the previous field, and with a
   expect(document.activeElement).toBe(field);
 });
 
-const moveTo = (clientX: number, clientY: number, pointerType = 'mouse') =>
-  document.dispatchEvent(new PointerEvent('pointermove', { pointerType, clientX, clientY }));
-const middleOf = (element: Element) => {
-  const { left, top, width, height } = element.getBoundingClientRect();
-  return [left + width / 2, top + height / 2] as const;
-};
-
-/** What a press at a point is for. */
-function pressedAt(place: readonly [x: number, y: number]): string | null {
-  const element = document.elementFromPoint(...place);
-  if (!element?.closest('.rc-stack')) return 'the page';
-  return element.closest('.rc-card')?.ariaLabel ?? 'nothing';
-}
-
-test('a press just after a card has come is for what lies under it, until the mouse has moved', () => {
+test('for half a second after a card has come, a press on any of them does nothing', async () => {
   const { remind } = show();
-  const place = middleOf(button('1 hour'));
-  press('Dismiss');
-  moveTo(...place);
-  remind('t-milk', 'Milk');
-  expect(pressedAt(place)).toBe('the page');
-  // Browsers tell this when only the page has changed.
-  moveTo(...place);
-  expect(pressedAt(place)).toBe('the page');
-  moveTo(place[0] + 1, place[1]);
-  expect(pressedAt(place)).toBe('Reminder: Milk');
-  // This card moves up. Neither the one in its place is pressed, nor what is behind both.
+  const isFree = (name: string) => {
+    const { left, top, width, height } = button(name).getBoundingClientRect();
+    const element = document.elementFromPoint(left + width / 2, top + height / 2);
+    expect(element?.closest('.rc-card')).not.toBeNull();
+    return element?.textContent === name;
+  };
+  expect(isFree('1 hour')).toBe(false);
+  await expect.poll(() => isFree('1 hour')).toBe(true);
   remind('t-bread', 'Bread');
-  expect(pressedAt(place)).toBe('nothing');
-  moveTo(...place);
-  expect(pressedAt(place)).toBe('Reminder: Bread');
-});
-
-test('for a finger or pen, that is over after half a second', async () => {
-  moveTo(0, 0);
-  const { remind } = show();
-  const place = middleOf(button('1 hour'));
-  press('Dismiss');
-  // The pen was last used there.
-  moveTo(...place, 'pen');
-  remind('t-milk', 'Milk');
-  expect(pressedAt(place)).toBe('the page');
-  await expect.poll(() => pressedAt(place)).toBe('Reminder: Milk');
+  expect([isFree('Milk'), isFree('Bread')]).toEqual([false, false]);
+  await expect.poll(() => isFree('Milk') && isFree('Bread')).toBe(true);
 });
 
 test('cards leave the buttons at the foot of an open window free, whichever came first', async () => {
@@ -183,16 +153,10 @@ test('cards leave the buttons at the foot of an open window free, whichever came
   press('Dismiss');
   show();
   await expect.poll(gap).toBeGreaterThan(0);
-  const place = [900, 690] as const;
-  moveTo(...place);
-  await expect.poll(() => document.querySelector('.is-new')).toBeNull();
   opened.close();
   const toFoot = () =>
     innerHeight - (document.querySelector('.rc-card')?.getBoundingClientRect().bottom ?? 0);
   await expect.poll(toFoot).toBe(20);
-  expect(pressedAt(place)).toBe('the page');
-  moveTo(0, 0);
-  expect(pressedAt(place)).toBe('Reminder: Milk');
 });
 
 test('on a phone, cards leave a question free that opens under them', async () => {

@@ -13,9 +13,11 @@ import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { pressUnderCards } from './press-under-cards.ts';
 
 const keepUpEveryMs = 15_000;
+
+/** In milliseconds. Whoever presses sooner after a card has come means what was there before. */
+const unseenMs = 500;
 
 /** Scrolls to the newest card, which is the last one. If there are many, it would be out of sight. */
 function showNewest(stack: HTMLElement): void {
@@ -33,17 +35,13 @@ function leaveWindowFree(stack: HTMLElement): void {
   const around = box?.getBoundingClientRect() ?? new DOMRect();
   const row = last?.getBoundingClientRect() ?? new DOMRect();
   const { style } = stack;
-  const before = style.getPropertyValue('--window-foot');
   style.removeProperty('--window-foot');
   const { offsetTop: margin = 0, offsetHeight: height = 0 } =
     stack.querySelector<HTMLElement>('.rc-card') ?? {};
   const isSeen = row.bottom <= around.bottom && row.top > innerHeight / 2;
   const free = around.top >= height + 2 * margin ? around : isSeen ? row : new DOMRect();
   const isCovered = free.bottom > stack.offsetTop + margin && around.right > stack.offsetLeft;
-  const foot = isCovered ? `${Math.round(innerHeight - free.top)}px` : '';
-  style.setProperty('--window-foot', foot);
-  // They may have come to where somebody has just closed the window.
-  if (foot !== before) pressUnderCards(stack, 0);
+  if (isCovered) style.setProperty('--window-foot', `${Math.round(innerHeight - free.top)}px`);
 }
 
 /** The container for the unanswered cards, in the corner of the page. */
@@ -152,7 +150,7 @@ export function showReminderCard(
   const card = buildElement(
     'div',
     {
-      class: 'rc-card',
+      class: 'rc-card is-new',
       role: 'alertdialog',
       'aria-label': `Reminder: ${title}`,
       dataset: { key },
@@ -173,11 +171,11 @@ export function showReminderCard(
   card.addEventListener('focusin', ({ relatedTarget }) => {
     if (relatedTarget instanceof Element && !card.contains(relatedTarget)) left = noteOpener(relatedTarget);
   });
-  pressUnderCards(stack, stack.childElementCount ? stack.offsetHeight : 0);
   // Of several reminders of the same thing, the last one is enough.
   for (const other of stack.querySelectorAll<HTMLElement>('.rc-card')) {
     if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();
   }
   stack.append(card);
+  setTimeout(() => card.classList.remove('is-new'), unseenMs);
   showNewest(stack);
 }
