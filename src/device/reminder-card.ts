@@ -94,16 +94,8 @@ export function closeCard(card: HTMLElement): void {
   if (stack?.childElementCount === 0) stack.remove();
 }
 
-/**
- * Shows the reminder of a task as a card that stays until it is answered. `dismissed` is called after it was closed
- * without an answer.
- */
-export function showReminderCard(
-  store: PlanStore,
-  reminder: ReminderOccurrence,
-  open: () => void,
-  dismissed?: () => void,
-): void {
+/** Shows the reminder of a task as a card that stays until it is answered. */
+export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence, open: () => void): void {
   const { key, objectId, title } = reminder;
   const stack = cardStack();
   const close = () => closeCard(card);
@@ -132,10 +124,7 @@ export function showReminderCard(
   const morning = dayTimeOf('morning');
   const dismiss = makeButton(
     'icon-btn rc-x',
-    answer(() => {
-      store.closeReminder(reminder);
-      dismissed?.();
-    }),
+    answer(() => store.closeReminder(reminder)),
     '×',
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';

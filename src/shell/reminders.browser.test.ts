@@ -5,13 +5,8 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
 import { press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { openReminder } from '#plan/reminders/due-reminders.ts';
-import { mergeNotifiedAndGone } from '#plan/sync/merge-documents.ts';
 import { registerOpeners } from './openers.ts';
 import { showReminders } from './reminders.ts';
-import { shellToast } from './toast.ts';
-import { undoNewest } from './undo.ts';
 
 const shown = () => openCards().map(({ textContent }) => textContent);
 afterEach(() => document.body.replaceChildren());
@@ -77,31 +72,4 @@ test('of two events of the same minute, both are under the bell until one is ope
   expect(waiting()).toHaveLength(2);
   press('Open');
   expect(waiting()).toEqual([expect.stringContaining('Call')]);
-});
-
-test('Ctrl+Z brings a dismissed reminder back, also on other devices, and leaves what is older', async () => {
-  setClock('2026-04-16T09:00:00Z');
-  const store = makeStore({ tasks: [makeTask('Milk', { remindAt: '2026-04-16T09:00' })] });
-  store.setReminders({ enabled: true });
-  showReminders(store, {});
-  await vi.waitFor(() => expect(shown()).toHaveLength(1));
-  store.batch('Added a task', () => store.addTask('Sell the bike'));
-  const undo = () =>
-    undoNewest({ store, current: 'today', query: '', go: vi.fn(), toast: shellToast(store) });
-  const isOpenAfterSync = (elsewhere: PlanDocument) => {
-    const plan = { ...elsewhere, ...mergeNotifiedAndGone(elsewhere, store.data) };
-    return openReminder(plan, 'task:t-milk:2026-04-16', new Date()) !== undefined;
-  };
-  for (const _ of ['once', 'again']) {
-    press('Dismiss');
-    expect(shown()).toEqual([]);
-    const elsewhere = structuredClone(store.data);
-    expect(isOpenAfterSync(elsewhere)).toBe(false);
-    undo();
-    expect([toastText(), store.data.tasks.length]).toEqual(['Undone — dismissed the reminder.', 2]);
-    expect(isOpenAfterSync(elsewhere)).toBe(true);
-    await vi.waitFor(() => expect(shown()).toHaveLength(1), 5000);
-  }
-  undo();
-  expect(store.data.tasks).toHaveLength(1);
 });

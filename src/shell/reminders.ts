@@ -8,7 +8,6 @@ import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
 import { shellToast } from './toast.ts';
-import { addUndoSource } from './undo.ts';
 
 /** Runs a function after the page has moved to an address, or at once if it is already there. */
 function afterMove(url: string, run: () => void): void {
@@ -27,24 +26,8 @@ function openReminded(store: PlanStore, { kind, objectId, url, subjectAt }: Remi
   });
 }
 
-/** Lets Ctrl+Z take back that a reminder was dismissed. Its card then comes again. */
-function letUndoDismissal(store: PlanStore, reminder: ReminderOccurrence): void {
-  const end = addUndoSource({
-    newestAt: performance.now(),
-    takeBack: () => {
-      end();
-      return store.reopenReminder(reminder) ? { undone: 'Dismissed the reminder' } : undefined;
-    },
-  });
-}
-
 const showCard = (store: PlanStore, reminder: ReminderOccurrence): void =>
-  showReminderCard(
-    store,
-    reminder,
-    () => openReminded(store, reminder),
-    () => letUndoDismissal(store, reminder),
-  );
+  showReminderCard(store, reminder, () => openReminded(store, reminder));
 
 /** Shows the card of a reminder that waits under the bell, given by its key, so that the person can answer it. */
 export function showReminderAgain(store: PlanStore, key: string): void {

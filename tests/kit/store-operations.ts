@@ -5,7 +5,6 @@ import { seriesCopyId } from '#plan/document/ids.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import type { ShownReminder } from '#plan/reminders/due-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { StoreCore } from '#store/store-core.ts';
 import type { Picker } from './picker.ts';
@@ -40,15 +39,6 @@ type Calls = { [Name in Exclude<Changing, Parts>]: (pick: Picker) => Parameters<
 const nothing = (): [] => [];
 const aText = (pick: Picker): [string] => [pick.text()];
 const aTask = (pick: Picker): [string] => [pick.id('tasks')];
-const aReminder = (pick: Picker): [ShownReminder] => [
-  {
-    kind: 'task',
-    objectId: pick.id('tasks'),
-    key: `task:${pick.id('tasks')}:2026-03-04`,
-    date: '2026-03-04',
-    fireAt: 540,
-  },
-];
 const aTaskAndText = (pick: Picker): [string, string] => [pick.id('tasks'), pick.text()];
 const aGoal = (pick: Picker): [string] => [pick.id('goals')];
 const aHabit = (pick: Picker): [string] => [pick.id('habits')];
@@ -236,7 +226,15 @@ export const storeOperations: Calls = {
   bringToToday: (pick) => [pick.ids('tasks')],
   clearCalendarError: nothing,
   clearPhoneLayout: (pick) => [aPage(pick)],
-  closeReminder: aReminder,
+  closeReminder: (pick) => [
+    {
+      kind: 'task',
+      objectId: pick.id('tasks'),
+      key: `task:${pick.id('tasks')}:2026-03-04`,
+      date: '2026-03-04',
+      fireAt: 540,
+    },
+  ],
   commitWeek: (pick) => [pick.of('2026-03-02', '2026-03-09')],
   completeEvent: anEvent,
   completeReminded: aTask,
@@ -397,7 +395,6 @@ export const storeOperations: Calls = {
   renameSomedayColumn: (pick) => [aSomedayColumn(pick), pick.text()],
   renameTag: (pick) => [pick.of('home', 'home/garden'), pick.of('house', 'home/yard')],
   renameTemplate: (pick) => [pick.id('templates'), pick.text()],
-  reopenReminder: aReminder,
   reorderFilter: (pick) => aDrag(pick, 'filters'),
   reorderGoal: (pick) => aDrag(pick, 'goals'),
   reorderOrdered: (pick) => [pick.plan.tasks, ...aDrag(pick, 'tasks')],

@@ -72,26 +72,15 @@ export function toldMark({ kind, objectId, key, date, fireAt }: ShownReminder): 
   return `${subject}~${fireAt}:${date}`;
 }
 
-/**
- * Whether somebody has closed a reminder, so that no device shows it any longer, and the mark in the plan that would
- * change this. Merging only ever adds marks, so opening the reminder again is one more, and so is closing it once more.
- */
-export function closingOf(
-  { notified = {} }: PlanDocument,
-  reminder: ShownReminder,
-): { isClosed: boolean; nextMark: string } {
-  let isClosed = false;
-  let nextMark = `closed:${toldMark(reminder)}`;
-  while (nextMark in notified) {
-    isClosed = !isClosed;
-    nextMark = `${isClosed ? 'opened' : 'closed'}:${nextMark}`;
-  }
-  return { isClosed, nextMark };
+/** The mark in the plan that says that somebody has closed a reminder, so that no device shows it any longer. */
+export function closedMark(reminder: ShownReminder): string {
+  return `closed:${toldMark(reminder)}`;
 }
 
 /** Whether a reminder was closed on any device. */
-export const wasClosed = (plan: PlanDocument, reminder: ShownReminder): boolean =>
-  closingOf(plan, reminder).isClosed;
+export function wasClosed({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {
+  return closedMark(reminder) in notified;
+}
 
 /** Whether a reminder was shown on any device. */
 export function wasTold({ notified = {} }: PlanDocument, reminder: ShownReminder): boolean {

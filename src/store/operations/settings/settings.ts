@@ -3,7 +3,7 @@ import { eventAfterZoneChange } from '#plan/calendar/change-time-zone.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { CoachPrefs, PlanSettings, ReminderPrefs } from '#plan/document/settings-types.ts';
-import { closingOf, type ShownReminder } from '#plan/reminders/due-reminders.ts';
+import { closedMark, type ShownReminder } from '#plan/reminders/due-reminders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const clockSettings = ['timeZone', 'clock', 'weekStartsOn'] as const;
@@ -44,14 +44,6 @@ export const settingsOperations = {
 
   /** Remembers that a reminder was closed, so that it also disappears from the other devices. */
   closeReminder(this: PlanStore, reminder: ShownReminder): void {
-    const { isClosed, nextMark } = closingOf(this.data, reminder);
-    if (!isClosed) this.data.notified[nextMark] = new Date().toISOString();
-  },
-
-  /** Takes back that a reminder was closed, on all devices. Returns whether it was. */
-  reopenReminder(this: PlanStore, reminder: ShownReminder): boolean {
-    const { isClosed, nextMark } = closingOf(this.data, reminder);
-    if (isClosed) this.data.notified[nextMark] = new Date().toISOString();
-    return isClosed;
+    this.data.notified[closedMark(reminder)] = new Date().toISOString();
   },
 };
