@@ -216,9 +216,10 @@ export const waysToBeReminded: Readonly<Record<string, WayToBeReminded>> = {
 
   // habits
   Read: { ask: habit('22:00'), rings: ['0 22:00', '1 22:00', '2 22:00'] },
+  // Not on the evening before.
   Pill: {
     ask: habit('00:30', (store, id) => store.updateHabit(id, { remindOffset: 60 })),
-    rings: ['0 23:30', '1 23:30', '2 23:30'],
+    rings: ['1 00:00', '2 00:00'],
   },
   Stretch: {
     ask: habit('12:00', (store, id) => {

@@ -197,26 +197,17 @@ test('what a phone learns of too late for its warning rings at once, if it has n
   expect(phone.ring()).toEqual([]);
 });
 
-const [friday, saturday] = ['2026-04-17', '2026-04-18'];
-
-test.each([
-  { at: '22:00', pressed: `${saturday}T00:10`, meant: friday, other: saturday },
-  { at: '00:30', remindOffset: 60, pressed: `${friday}T23:40`, meant: saturday, other: friday },
-  { at: '00:30', remindOffset: 60, pressed: `${saturday}T00:10`, meant: saturday, other: friday },
-])('"Done" around midnight marks a habit for the day of which it has reminded: %o', async (given) => {
-  const { pressed, meant, other, ...habit } = given;
-  setClock(`${friday}T21:00:00Z`);
+test('"Done" soon after midnight marks a habit for the evening on which it rang', async () => {
+  setClock('2026-04-17T21:00:00Z');
   const phone = openOnPhone();
-  const store = makeReminding({ habits: [makeHabit('Read', { ...habit, remind: true })] });
-  store.setHabitState('hb-read', 'done', other);
+  const store = makeReminding({ habits: [makeHabit('Read', { at: '22:00', remind: true })] });
   await syncNativeAlarms(store);
-  vi.setSystemTime(new Date(`${pressed}:00Z`));
+  vi.setSystemTime(new Date('2026-04-18T00:10:00Z'));
   expect(phone.ring()).toEqual(['Read']);
-  await clearStaleShownReminders(store);
-  expect(phone.shown).toHaveLength(1);
   phone.press('Read', 'done');
   await takePendingActions(store);
-  expect(store.isHabitMarked('hb-read', meant)).toBe(true);
+  const marked = ['2026-04-17', '2026-04-18'].map((day) => store.isHabitMarked('hb-read', day));
+  expect(marked).toEqual([true, false]);
 });
 
 test('a press that is undone or arrives too late changes nothing else', async () => {

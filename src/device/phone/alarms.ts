@@ -1,5 +1,5 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
-import { currentTimeZone, nowStamp, stampToLocalDate } from '#foundation/dates.ts';
+import { currentTimeZone, nowStamp, stampToLocalDate, todayKey } from '#foundation/dates.ts';
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { recordById } from '#foundation/records.ts';
 import {
@@ -64,7 +64,7 @@ function sortSnoozed(
   const isOpen = ({ kind, objectId }: PendingAlarm) =>
     kind === 'task'
       ? remindedTask(store.data, objectId, new Date()) !== undefined
-      : isAlarmObjectOpen(store.data, kind, objectId);
+      : isAlarmObjectOpen(store.data, kind, objectId, todayKey());
   const isOver = (alarm: PendingAlarm) =>
     (timeInPlan(store, alarm, wanted) ?? '').slice(0, latest.length) > latest || !isOpen(alarm);
   const over = snoozed.filter(isOver);

@@ -1,9 +1,11 @@
-import { addDays, localDateKey, minutesNow, padClock } from '#foundation/dates.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
+import { addDays, localDateKey, minutesNow, nowStamp, padClock, stampOf } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { alarmDayOfHabit, snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
+import { snoozeMinutes } from '#plan/reminders/alarm-rules.ts';
 import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
+import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { movedAlone, seriesOf } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type NotificationAction, remindersPlugin } from './reminders-plugin.ts';
@@ -80,10 +82,23 @@ function pressForTask(store: PlanStore, { action, objectId, at }: NotificationAc
   }
 }
 
+const eveningMs = 6 * 3_600_000;
+
+/** The day for which a press on a habit is meant. Soon after midnight, that is still the evening on which it reminded. */
+function pressedDay({ data }: PlanStore, { objectId, at }: NotificationAction): DayKey {
+  const since = nowStamp(new Date(at - eveningMs));
+  const evening = since.slice(0, 10);
+  const hasReminded = remindersForDay(data, evening).some(
+    ({ kind, objectId: id, fireAt }) =>
+      kind === 'habit' && id === objectId && stampOf(evening, fireAt) >= since,
+  );
+  return hasReminded ? evening : localDateKey(new Date(at));
+}
+
 /** Applies a press to a habit, and returns whether the habit has changed. */
 function pressForHabit(store: PlanStore, press: NotificationAction): boolean {
-  const { action, objectId: id, at } = press;
-  const day = alarmDayOfHabit(store.data, id, new Date(at));
+  const { action, objectId: id } = press;
+  const day = pressedDay(store, press);
   const isWanted = action === 'done';
   if (!isWanted && action !== 'undo') return false;
   if (!recordById(store.data.habits, id) || store.isHabitMarked(id, day) === isWanted) return false;

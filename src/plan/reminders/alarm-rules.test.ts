@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { stampToLocalDate } from '#foundation/dates.ts';
 import { makeHabit, makePlan } from '#kit/plans.ts';
 import { alarmActions, alarmId, isAlarmObjectOpen, parseReminderKey } from './alarm-rules.ts';
 
@@ -20,12 +19,11 @@ test('a habit to keep down can only be snoozed, and one that is marked is settle
   const limit = makeHabit('Smoke', { recurrence: { kind: 'limit', atMost: 2, per: 'day' } });
   const walk = makeHabit('Walk');
   const date = '2024-05-06';
-  const at = (day: string) => stampToLocalDate(`${day}T12:00`);
   const plan = makePlan({ habits: [limit, walk], habitEntries: [{ habitId: walk.id, date, state: 'auto' }] });
   expect(alarmActions(plan, 'habit', limit.id)).toEqual(['snooze']);
   expect(alarmActions(plan, 'habit', walk.id)).toEqual(['done', 'snooze']);
   expect(alarmActions(plan, 'habit', 'gone')).toEqual([]);
-  expect(isAlarmObjectOpen(plan, 'habit', walk.id, at(date))).toBe(false);
-  expect(isAlarmObjectOpen(plan, 'habit', walk.id, at('2024-05-07'))).toBe(true);
-  expect(isAlarmObjectOpen(plan, 'task', 'gone')).toBe(false);
+  expect(isAlarmObjectOpen(plan, 'habit', walk.id, date)).toBe(false);
+  expect(isAlarmObjectOpen(plan, 'habit', walk.id, '2024-05-07')).toBe(true);
+  expect(isAlarmObjectOpen(plan, 'task', 'gone', date)).toBe(false);
 });

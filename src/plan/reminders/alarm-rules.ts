@@ -1,10 +1,10 @@
 import type { DayKey, MinuteStamp } from '#foundation/basic-types.ts';
-import { nowStamp, stampOf, stampToLocalDate } from '#foundation/dates.ts';
+import { stampToLocalDate } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { habitRule } from '#plan/habits/habit-rules.ts';
-import { dayOfSubject, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
+import type { ReminderOccurrence } from './reminder-rules.ts';
 
 /** For how many days, including today, the phone holds alarms. */
 export const alarmDays = 14;
@@ -59,7 +59,7 @@ export function alarmActions(plan: PlanDocument, kind: string, objectId: string)
 /** The kind and the id that the key of a reminder contains. For events, the minutes belong to the id. */
 export function parseReminderKey(key: string): { kind: string; objectId: string } {
   const [kind = '', objectId = ''] = key.split(':');
-  return { kind, objectId: kind === 'event' ? objectId : objectId.replace(/~.*/, '') };
+  return { kind, objectId: kind === 'task' ? objectId.replace(/~.*/, '') : objectId };
 }
 
 /** Whether a key is that of a reminder of the same thing, perhaps for another time or day. */
@@ -70,31 +70,10 @@ export function isSameThing(
   return [':', '~'].some((end) => key.startsWith(`${kind}:${objectId}${end}`));
 }
 
-const eveningMs = 6 * 3_600_000;
-
-/**
- * The day of a habit that its alarm means at a moment. Soon after midnight, that is still the evening on which it reminded;
- * and late in the evening, it can be a habit of the next day.
- */
-export function alarmDayOfHabit(plan: PlanDocument, id: string, moment: Date): DayKey {
-  const since = nowStamp(new Date(moment.getTime() - eveningMs));
-  const now = nowStamp(moment);
-  const last = remindersForDay(plan, since.slice(0, 10)).findLast(({ kind, objectId, date, fireAt }) => {
-    const at = stampOf(date, fireAt);
-    return kind === 'habit' && objectId === id && at >= since && at <= now;
-  });
-  return last ? dayOfSubject(last) : now.slice(0, 10);
-}
-
-/** Whether the thing that an alarm is about still has to be done at a moment. */
-export function isAlarmObjectOpen(
-  plan: PlanDocument,
-  kind: string,
-  objectId: string,
-  moment: Date = new Date(),
-): boolean {
+/** Whether the thing that an alarm is about still has to be done. */
+export function isAlarmObjectOpen(plan: PlanDocument, kind: string, objectId: string, day: DayKey): boolean {
   if (kind === 'task' || kind === 'followup') return recordById(plan.tasks, objectId)?.status === 'open';
   if (kind !== 'habit') return true;
-  const state = habitEntryState(plan, objectId, alarmDayOfHabit(plan, objectId, moment));
+  const state = habitEntryState(plan, objectId, day);
   return recordById(plan.habits, objectId) !== undefined && state !== 'done' && state !== 'auto';
 }

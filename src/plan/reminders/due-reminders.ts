@@ -13,7 +13,6 @@ import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
-  dayOfSubject,
   isReminderStillDue,
   type ReminderKind,
   type ReminderOccurrence,
@@ -136,7 +135,7 @@ export function dueReminders(
 
 /** A reminder that comes late, with the time until its subject as it is now. */
 export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
-  const namesTime = reminder.kind === 'task' || reminder.subjectAt !== undefined;
+  const namesTime = reminder.kind === 'task' || reminder.kind === 'event';
   return namesTime ? { ...reminder, body: subjectText(reminder) } : reminder;
 }
 
@@ -151,8 +150,8 @@ const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
   habit: 1,
 };
 
-function isTooLate(reminder: ReminderOccurrence, today: DayKey): boolean {
-  return daysBetween(dayOfSubject(reminder), today) > (lastingDays[reminder.kind] ?? 0);
+function isTooLate({ kind, date, subjectAt = date }: ReminderOccurrence, today: DayKey): boolean {
+  return daysBetween(subjectAt.slice(0, 10), today) > (lastingDays[kind] ?? 0);
 }
 
 /**

@@ -1,10 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, minutesNow, stampOf, stampToLocalDate, todayKey } from '#foundation/dates.ts';
+import { addDays, minutesNow, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isAlarmObjectOpen, parseReminderKey } from './alarm-rules.ts';
 import { wasClosed } from './due-reminders.ts';
-import { dayOfSubject, isReminderStillDue, remindersForDay } from './reminder-rules.ts';
+import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 
 /** A minute of a day, in the plan's zone. */
 export interface ReminderMoment {
@@ -63,14 +63,9 @@ export function staleReminders(
   const stale = new Map<string, string[]>();
   if (shown.length === 0) return stale;
   const fired = firedReminders(plan, now);
-  // Those of today's habits may have rung on the evening before.
-  const ofHabits = remindersForDay(plan, addDays(now.day, -1)).filter(
-    (reminder) => reminder.kind === 'habit' && dayOfSubject(reminder) === now.day,
-  );
-  const ofToday = new Set([...ofHabits, ...remindersForDay(plan, now.day)].map(({ key }) => thingOf(key)));
-  const moment = stampToLocalDate(stampOf(now.day, now.minutes));
+  const ofToday = new Set(remindersForDay(plan, now.day).map(({ key }) => thingOf(key)));
   const isStale = (kind: string, id: string): boolean => {
-    if (!isAlarmObjectOpen(plan, kind, id, moment)) return true;
+    if (!isAlarmObjectOpen(plan, kind, id, now.day)) return true;
     const key = `${kind}:${id}`;
     if (kind === 'habit' && !ofToday.has(key)) return true;
     if (fired.has(key)) return false;

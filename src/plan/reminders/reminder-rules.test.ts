@@ -171,23 +171,6 @@ test('a habit reminds on its days until it is skipped; once done the reminder no
   expect(remindersForDay(plan, day)).toEqual([]);
 });
 
-test('a habit soon after midnight reminds on the evening before, and then applies until it is done on its own day', () => {
-  const habit = makeHabit('Pill', { at: '00:30', remind: true, remindOffset: 60 });
-  const plan = planWith({ habits: [habit], habitEntries: [{ habitId: habit.id, date: day, state: 'done' }] });
-  const next = addDays(day, 1);
-  const [reminder, ...others] = remindersForDay(plan, day);
-  expect(others).toEqual([]);
-  expect(reminder).toMatchObject({
-    fireAt: 23 * 60 + 30,
-    subjectAt: `${next}T00:30`,
-    body: '12:30 AM — in 60 minutes',
-  });
-  const stillDue = () => reminder && isReminderStillDue(plan, reminder);
-  expect(stillDue()).toBe(true);
-  plan.habitEntries = [{ habitId: habit.id, date: next, state: 'done' }];
-  expect(stillDue()).toBe(false);
-});
-
 test('a recap reminds at its hour, and applies while it is due and was not run that day', () => {
   setClock(`${day}T18:05:00Z`);
   const recap = {

@@ -8,7 +8,6 @@ import {
   shiftStamp,
   stampBefore,
   stampOf,
-  stampToLocalDate,
 } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { surroundings, track } from '#foundation/signals.ts';
@@ -27,16 +26,15 @@ import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { hasFired, nextLaterReminder, taskReminders } from './reminded-tasks.ts';
 import { reminderSettings } from './reminder-settings.ts';
-import { allDayReminderText, eventReminderText, parseClockMinutes, subjectText } from './reminder-texts.ts';
+import { allDayReminderText, eventReminderText, parseClockMinutes } from './reminder-texts.ts';
 
 export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
 
 /** One reminder on one day. Its minutes are counted from midnight in the plan's time zone. */
 export interface ReminderOccurrence {
   /**
-   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", repeating tasks that
-   * also remind on later days of their series "<objectId>~<day of the series>", and habits that remind on the evening
-   * before "<objectId>~<day of the habit>".
+   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", and repeating tasks
+   * that also remind on later days of their series "<objectId>~<day of the series>".
    */
   key: string;
   kind: ReminderKind;
@@ -62,47 +60,27 @@ export interface ReminderOccurrence {
   url: string;
 }
 
-/** The day of what a reminder is about. */
-export function dayOfSubject({ date, subjectAt = date }: ReminderOccurrence): DayKey {
-  return subjectAt.slice(0, 10);
-}
-
 /** The time at which a habit is planned on a day, if it reminds of that. */
 function remindedHabitTime(plan: PlanDocument, habit: Habit, date: DayKey): number | null {
   const isReminding = habit.remind && isHabitTracking(habit) && !isHabitPaused(habit, date);
   return isReminding ? parseClockMinutes(habitTimeOnDay(plan, habit, date)) : null;
 }
 
-/**
- * The reminder on a date for a habit on a day of its own: the same day, or the next one if the habit is so soon after
- * midnight that its reminder comes on the evening before.
- */
-function habitReminder(plan: PlanDocument, habit: Habit, day: DayKey, date: DayKey): ReminderOccurrence[] {
-  const at = remindedHabitTime(plan, habit, day);
-  if (at === null) return [];
-  const begins = stampOf(day, at);
-  const fires = stampBefore(begins, Math.max(0, habit.remindOffset ?? 0));
-  if (fires.slice(0, 10) !== date) return [];
-  const fireAt = minutesOf(fires.slice(11));
-  const fields = {
-    kind: 'habit',
-    objectId: habit.id,
-    date,
-    fireAt,
-    exact: true,
-    title: habit.label,
-    url: '#today',
-  } as const;
-  if (day === date) return [makeReminder({ ...fields, atMinutes: at, body: 'Your habit for today.' })];
-  const subject = { date, atMinutes: fireAt, subjectAt: begins };
-  const body = subjectText(subject, stampToLocalDate(fires));
-  return [makeReminder({ ...fields, ...subject, key: `habit:${habit.id}~${day}:${date}`, body })];
-}
-
 function habitReminders(plan: PlanDocument, date: DayKey): ReminderOccurrence[] {
   return habitsInUse(plan).flatMap((habit) => {
-    const days = habit.remindOffset ? [date, addDays(date, 1)] : [date];
-    return days.flatMap((day) => habitReminder(plan, habit, day, date));
+    const at = remindedHabitTime(plan, habit, date);
+    if (at === null) return [];
+    return makeReminder({
+      kind: 'habit',
+      objectId: habit.id,
+      date,
+      atMinutes: at,
+      fireAt: Math.max(0, at - Math.max(0, habit.remindOffset ?? 0)),
+      exact: true,
+      title: habit.label,
+      body: 'Your habit for today.',
+      url: '#today',
+    });
   });
 }
 
@@ -256,9 +234,8 @@ export function isReminderStillDue(
     }
     case 'habit': {
       const habit = recordById(plan.habits, objectId);
-      const day = dayOfSubject(reminder);
-      if (!habit || remindedHabitTime(plan, habit, day) === null) return false;
-      return habitEntryState(plan, habit.id, day) !== 'done';
+      if (!habit || remindedHabitTime(plan, habit, date) === null) return false;
+      return habitEntryState(plan, habit.id, date) !== 'done';
     }
     case 'task': {
       const task = recordById(plan.tasks, objectId);
