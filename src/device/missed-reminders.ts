@@ -14,13 +14,10 @@ import {
   dueReminders,
   missedReminders,
   openReminder,
-  remindedDays,
-  toldMark,
   unansweredSince,
 } from '#plan/reminders/due-reminders.ts';
-import { type ReminderOccurrence, remindersForDay } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
-import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 import { closeCard, openCards } from './reminder-card.ts';
@@ -80,12 +77,6 @@ const shownKey = 'orvane.reminders.shown.v1';
 /** When the plan that a page last looked at had been synced. */
 const syncedKey = 'orvane.reminders.synced.v1';
 
-/** The marks of the reminders that this page has found in the plan after their minute. Undefined until it has looked. */
-let known: Set<string> | undefined;
-
-/** What reminders need to know about syncing. */
-export type ReminderSync = Pick<SyncFacts, 'running' | 'lastSyncedAt'>;
-
 const lookedAt = () => readStoredJson<number>(lookedKey) ?? Date.now();
 
 /** Whether no page has looked for reminders for a while, because none was open or the device was asleep. */
@@ -100,63 +91,30 @@ export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
 }
 
 /**
- * The time since which other devices may have set reminders that this page has just got, although it has looked since: in
- * the background or offline, it goes on looking at an old plan.
- */
-function newsSince({ running, lastSyncedAt }: ReminderSync): Date | undefined {
-  const synced = readStoredJson<IsoTime>(syncedKey);
-  return known && synced && !running && synced !== lastSyncedAt ? new Date(synced) : undefined;
-}
-
-/** Remembers which reminders have come by now. While the plan is being synced, it may have some that are still news. */
-function noteKnown(
-  { data }: PlanStore,
-  { running, lastSyncedAt }: ReminderSync,
-  looked: Date,
-  now: Date,
-): void {
-  if (!running) {
-    known ??= new Set();
-    writeStoredJson(syncedKey, lastSyncedAt);
-  }
-  const since = running || !lastSyncedAt ? looked : new Date(lastSyncedAt);
-  const firstDay = nowStamp(since).slice(0, 10);
-  for (const day of remindedDays(localDateKey(now)).filter((each) => each >= firstDay)) {
-    for (const reminder of remindersForDay(data, day)) {
-      const at = stampOf(reminder.date, reminder.fireAt);
-      if (at <= nowStamp(now) && (!running || at > nowStamp(looked))) known?.add(toldMark(reminder));
-    }
-  }
-}
-
-/**
- * Adds reminders to the notices, if `isWanted` accepts them: those that became due while no page was active, and those that
- * another device has shown since a page here last looked, as long as nobody has answered them. With `sync`, also those
- * that weren't in the plan yet when it looked. Has to be called before the reminders that are due now are marked as shown.
+ * Adds reminders to the notices, if `isWanted` accepts them: those that no device has shown in time, and those that another
+ * one has shown since a page here last looked, as long as nobody has answered them. Has to be called before the reminders
+ * that are due now are marked as shown.
  */
 export function keepMissed(
-  store: PlanStore,
+  { data }: PlanStore,
   isWanted: (reminder: ReminderOccurrence) => boolean,
-  sync?: ReminderSync,
+  lastSyncedAt: IsoTime = '',
 ): void {
-  const { data } = store;
   const looked = new Date(lookedAt());
   const now = new Date();
   const shown = readStoredJson<MinuteStamp>(shownKey) ?? nowStamp(looked);
-  const hasJumped = shown < nowStamp(looked);
-  const missed = wasInactive() || hasJumped ? missedReminders(data, looked, now, shown) : [];
-  const unanswered = unansweredSince(data, nowStamp(looked), now);
-  const since = sync && newsSince(sync);
-  if (since) {
-    const isNews = (reminder: ReminderOccurrence) => !known?.has(toldMark(reminder));
-    missed.push(...missedReminders(data, since, now).filter(isNews));
-    unanswered.push(...unansweredSince(data, nowStamp(since), now).filter(isNews));
+  // In the background or offline, a page looks at an old plan. With the next sync come those that others have set meanwhile.
+  const synced = readStoredJson<IsoTime>(syncedKey);
+  const since = synced && synced < lastSyncedAt ? new Date(synced) : looked;
+  for (const reminder of missedReminders(data, since, now, shown)) {
+    if (isWanted(reminder)) keepForBell(reminder, 'Missed reminder');
   }
-  for (const reminder of missed) if (isWanted(reminder)) keepForBell(reminder, 'Missed reminder');
-  for (const reminder of unanswered) if (isWanted(reminder)) keepForBell(reminder);
-  if (sync) noteKnown(store, sync, looked, now);
+  for (const reminder of unansweredSince(data, nowStamp(looked), now)) {
+    if (isWanted(reminder)) keepForBell(reminder);
+  }
   writeStoredJson(lookedKey, Date.now());
   writeStoredJson(shownKey, nowStamp());
+  writeStoredJson(syncedKey, lastSyncedAt);
 }
 
 /** Closes those notifications of the system that are over, given their tags. Those of reminders have their key as tag. */

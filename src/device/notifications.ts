@@ -1,6 +1,7 @@
 import { Trigger, track } from '#foundation/signals.ts';
 import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
-import { keepForBell, type ReminderSync, takeFromBell } from './missed-reminders.ts';
+import type { SyncFacts } from '#plan/sync/sync-facts.ts';
+import { keepForBell, takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';
 
 /** Whether the page may show notifications. "unsupported" if the browser has none. */
@@ -11,7 +12,7 @@ interface ReminderAccount {
   /** Syncs the plan now. Never fails. */
   run(): Promise<unknown>;
   accessToken(): Promise<string | null | undefined>;
-  readonly facts?: ReminderSync | undefined;
+  readonly facts?: Pick<SyncFacts, 'lastSyncedAt'>;
 }
 
 /** What the page does with a reminder that it shows itself. */

@@ -162,7 +162,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
         !isBegun(store, reminder) &&
         reminderAllowedOn(store.data, reminder.kind, thisDevice());
       // Other tabs wait meanwhile, so they don't take what this one shows for something that another device has shown.
-      if (!isStopped) keepMissed(store, isWanted, handlers.account?.facts);
+      if (!isStopped) keepMissed(store, isWanted, handlers.account?.facts?.lastSyncedAt ?? undefined);
       showDue(store, due, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
     // Another tab may have shown them, or may be about to.
