@@ -106,15 +106,6 @@ test('text can be linked to open tasks and to events of the coming days', async 
   const pressLink = () => document.querySelector<HTMLElement>('.rich-body a')?.click();
   pressLink();
   expect(openTaskWindow).toHaveBeenCalledWith(shell.store, 't-book-the-ferry');
-  // Once it is done, the link of a repeating task leads to the next one.
-  store.updateTask('t-book-the-ferry', {
-    scheduledFor: '2026-03-03',
-    repeat: { unit: 'day', n: 1, from: 'scheduled' },
-  });
-  store.toggleTaskDone('t-book-the-ferry');
-  pressLink();
-  const next = store.data.tasks.find(({ spawnedFrom }) => spawnedFrom === 't-book-the-ferry');
-  expect(openTaskWindow).toHaveBeenLastCalledWith(store, next?.id);
   shell.store.data.tasks = [];
   pressLink();
   expect(toastText()).toBe('That task is gone');

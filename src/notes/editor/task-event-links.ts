@@ -6,8 +6,6 @@ import { openLinkPicker } from '#foundation/ui/link-picker.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { eventById, planEvents } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
-import { seriesOf } from '#plan/tasks/task-series.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -52,13 +50,6 @@ function shareWithTask(taskId: string): string | undefined {
   return (shares.find(({ id }) => engine?.can(id, 'complete')) ?? shares[0])?.id;
 }
 
-/** The task that a link leads to. Once it is done and repeats, this is the one of its series that is still to do. */
-function linkedTask({ data }: PlanStore, id: string): Task | undefined {
-  const task = recordById(data.tasks, id);
-  const isOver = task?.repeat && task.status !== 'open';
-  return (isOver && seriesOf(data, task).find(({ status }) => status === 'open')) || task;
-}
-
 /** The event that a link leads to. If the event repeats by now, this is the next one of its series, or else the last. */
 function linkedEvent({ data }: PlanStore, id: string): CalendarEvent | undefined {
   const event = eventById(data, id);
@@ -86,9 +77,8 @@ function taskEventLinks(store: PlanStore): RichLinkProvider {
     },
     open: (kind, id) => {
       if (kind === 'task') {
-        const task = linkedTask(store, id);
         const shareId = shareWithTask(id);
-        if (task) openScreen('openTaskWindow', store, task.id);
+        if (recordById(store.data.tasks, id)) openScreen('openTaskWindow', store, id);
         else if (shareId) openScreen('openSharedTask', shareId, id);
         else showPlainToast('That task is gone');
         return;

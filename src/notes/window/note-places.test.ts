@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makeList, makeNote } from '#kit/plans.ts';
+import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import { placesOfNote } from './note-places.ts';
@@ -25,18 +25,4 @@ test('a note says on which pages it is shown: on its own, with its notebook, and
   expect(labels()).toEqual(['Itself', 'In a tab']);
   store.fileNote('n-plan', pad.id);
   expect(labels()).toEqual(['Itself', 'Its notebook', 'In a tab']);
-});
-
-test('a note says on which lists and goals it is, the linked ones included', () => {
-  const links = [
-    { kind: 'list' as const, id: 'l-house' },
-    { kind: 'goal' as const, id: 'g-harvest' },
-  ];
-  const store = makeStore({
-    lists: ['Inbox', 'Garden', 'House', 'Car'].map((name) => makeList(name)),
-    goals: [makeGoal('Harvest')],
-    notes: [makeNote('Plan', { attachedToType: 'list', attachedToId: 'l-garden', links })],
-  });
-  const places = placesOfNote(store, 'n-plan').map(({ page, query }) => `${page} ${query}`);
-  expect(places.sort()).toEqual(['goal g-harvest', 'list l-garden', 'list l-house']);
 });

@@ -8,7 +8,6 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import { evaluateFeed, feedWouldShow } from '#plan/feeds/feed.ts';
 import { noteItem } from '#plan/feeds/feed-item.ts';
 import { normalizeFeedSpec } from '#plan/feeds/feed-spec.ts';
-import { goalsOfNote, listsOfNote } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 import { noteBlockNoteId, noteBlockSource } from '#plan/notes/note-block.ts';
 import { buildDefaultLayout } from '#plan/pages/default-layouts.ts';
@@ -63,10 +62,8 @@ function findPlaces(store: PlanStore, note: Note): NotePlace[] {
       return noteShowsOnLayout(store, layout, note);
     })
     .map((page) => ({ label: pageLabel(page), page, query: '' }));
-  const ids = new Set([note.attachedToId, ...listsOfNote(note), ...goalsOfNote(note)]);
-  const boards = listBoards(data)
-    .filter(({ id }) => ids.has(id))
-    .map(({ id, name, kind }) => ({ label: name, page: kind, query: id }));
+  const board = listBoards(data).find(({ id }) => id === note.attachedToId);
+  const boards = board ? [{ label: board.name, page: board.kind, query: board.id }] : [];
   return [...views, ...shown, ...boards];
 }
 

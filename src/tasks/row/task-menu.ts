@@ -9,20 +9,13 @@ import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
 
-/** Adds a copy of a task in which nothing is done, at the same places. A reminder that is still to come is copied, too. */
+/** Adds a copy of a task in which nothing is done. A reminder that is still to come is copied, too. */
 function duplicateTask(store: PlanStore, task: Task): void {
-  const { listId, bandId, goalId, pillarId, pillarIds, links } = task;
-  const { note, estimateMin, impact, tags, steps, remindAt, remindRule, remindOffset } = task;
+  const { listId, note, estimateMin, impact, tags, steps, remindAt, remindRule, remindOffset } = task;
   const { scheduledFor, scheduledStart, deadline, deadlineTime } = task;
   const stamp = Date.now().toString(36);
   store.addTask(task.title, {
     listId,
-    ...store.laneForNext(task),
-    bandId,
-    goalId,
-    pillarId,
-    pillarIds: pillarIds && [...pillarIds],
-    links: links?.map((link) => ({ ...link })),
     note,
     estimateMin,
     impact,

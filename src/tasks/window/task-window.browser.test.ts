@@ -404,14 +404,12 @@ describe('the menu', () => {
     expect(store.data.tasks.map(({ id }) => id)).toEqual(['t-milk', 't-bread']);
   });
 
-  test('“Duplicate” puts the copy beside the task, with its whole deadline and a reminder that is still to come', () => {
+  test('“Duplicate” keeps the whole deadline, and a reminder that is still to come', () => {
     setClock('2026-03-04T10:00:00Z');
-    const place = { laneId: 'ln-doing', goalId: 'g-party', pillarId: 'p-home', pillarIds: ['p-home'] };
-    const links = [{ kind: 'goal' as const, id: 'g-other' }];
     const due = { deadline: '2026-03-06', deadlineTime: '10:00' };
-    const store = open({ ...place, links, ...due, remindAt: '2026-03-06T08:30' });
+    const store = open({ ...due, remindAt: '2026-03-06T08:30' });
     choose('Duplicate');
-    expect(store.data.tasks[0]).toMatchObject({ ...place, links, ...due, remindAt: '2026-03-06T08:30' });
+    expect(store.data.tasks[0]).toMatchObject({ ...due, remindAt: '2026-03-06T08:30' });
 
     store.updateTask('t-milk', { remindAt: '2026-03-04T08:30' });
     choose('Duplicate');

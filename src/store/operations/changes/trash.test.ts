@@ -123,22 +123,6 @@ test('a pillar that comes back has its notebooks again, unless they were given t
   ]);
 });
 
-test('what was deleted after its goal belongs to it again, whichever comes back first', async () => {
-  for (const order of [
-    [0, 1],
-    [1, 0],
-  ]) {
-    const store = makeStore({ goals: [makeGoal('Fit')], tasks: [makeTask('Swim', { goalId: 'g-fit' })] });
-    store.deleteGoal('g-fit');
-    await Promise.resolve();
-    store.deleteTask('t-swim');
-    await Promise.resolve();
-    const ids = store.trash.map(({ id }) => id);
-    for (const place of order) store.restoreFromTrash(ids[place] ?? '');
-    expect(store.data.tasks).toMatchObject([{ title: 'Swim', goalId: 'g-fit' }]);
-  }
-});
-
 test('a task that two devices have deleted comes back as it was last, and goes for good from both entries', async () => {
   const write: Edit = (store) => {
     store.updateTask('t-paint-the-door', { note: 'Two coats' });

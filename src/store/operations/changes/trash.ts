@@ -169,22 +169,6 @@ function keepPlannedSince(plan: PlanDocument, changes: readonly ChangeEntry[]): 
   }
 }
 
-/** An entry whose records have the ties again that a deletion before it had taken from them, and that are restored now. */
-function withRestoredTies(
-  plan: PlanDocument,
-  entry: TrashEntry,
-  restored: ReadonlyMap<string, ChangeEntry>,
-): TrashEntry {
-  const changes = entry.changes.map((change) => {
-    const edit = isRemoval(change) && restored.get(recordOf(change));
-    if (!edit) return change;
-    const alone: PlanDocument = { ...plan, [change.key]: [change.before] };
-    applyChanges(alone, structuredClone(changesThatRetie(alone, edit)));
-    return { ...change, before: recordById(alone[change.key as 'tasks'], change.id) };
-  });
-  return changes.some((change, index) => change !== entry.changes[index]) ? { ...entry, changes } : entry;
-}
-
 /**
  * The changes of an entry, with the removed records as they were last. Another entry can have a later version, because
  * the record was still there on another device, or again.
@@ -242,11 +226,8 @@ export const trashOperations = {
     // Without what was restored: if that is deleted again, it must not come back from here as it was before.
     const rest = entry.changes.filter((change) => !restored.has(change));
     const left = trashEntryOf(this.data, rest, id);
-    const edits = editsIn(changes);
     this.data.trash = this.trash.flatMap((other) => {
-      if (other !== entry) {
-        return withThingsToTakeHome(this.data, withRestoredTies(this.data, other, edits), removals);
-      }
+      if (other !== entry) return withThingsToTakeHome(this.data, other, removals);
       return left ? { ...left, deletedAt: entry.deletedAt } : [];
     });
     return true;

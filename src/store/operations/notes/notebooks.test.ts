@@ -119,8 +119,8 @@ test('a deleted section comes back from the trash with its pages, and a page tha
     [],
     expect.arrayContaining(['Idea', 'Later']),
   ]);
-  // The notebook was deleted without the section, but has it when it comes back.
+  // The notebook was deleted without the section. When it comes back, it has the pages in its first one.
   expect(store.restoreFromTrash(store.trash[0]?.id ?? '')).toBe(true);
-  expect(store.data.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans', 'Ideas']);
-  expect(titles(store.sectionPages('ns-ideas'))).toEqual(['Idea', 'Later']);
+  expect(store.data.notepads[0]?.sections.map(({ name }) => name)).toEqual(['Big plans']);
+  expect(titles(store.sectionPages('ns-plans'))).toEqual(expect.arrayContaining(['Idea', 'Later']));
 });
