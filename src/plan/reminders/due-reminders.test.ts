@@ -3,6 +3,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeHabit, makePlan, makeTask } from '#kit/plans.ts';
 import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { dueReminders, missedReminders, openReminder } from './due-reminders.ts';
 import { remindersForDay } from './reminder-rules.ts';
 import { subjectTimeText } from './reminder-texts.ts';
@@ -135,4 +136,30 @@ test('whoever comes back after some days sees what is still for today', () => {
   ]);
   const missed = missedReminders(plan, new Date('2026-04-17T16:00:00Z'), new Date());
   expect(missed.map(({ title }) => title)).toEqual(['Water the plants']);
+});
+
+test('after weeks without anybody, what is still ahead or on no day is told, unless a device has shown it', () => {
+  const remindAt = '2026-02-01T09:00';
+  const plan = makePlan({
+    tasks: [
+      makeTask('Cancel the insurance', { remindAt, scheduledFor: '2026-04-30' }),
+      makeTask('Call Ann', { remindAt }),
+      makeTask('Buy a sledge', { remindAt, scheduledFor: '2026-02-03' }),
+      makeTask('Vote', { remindAt, scheduledFor: '2026-04-30', status: 'done' }),
+    ],
+    settings: { reminders: { ...reminderDefaults, enabled: true } },
+  });
+  setClock('2026-02-17T11:30:00Z');
+  const told = () => {
+    const due = dueReminders(plan, 11 * 60 + 30, '2026-02-17', '2026-01-26');
+    const missed = missedReminders(plan, new Date('2026-01-27T16:00:00Z'), new Date());
+    return { due, missed };
+  };
+  const titles = () => Object.values(told()).map((reminders) => reminders.map(({ title }) => title));
+  expect(titles()).toEqual([['Cancel the insurance'], ['Call Ann']]);
+  const marks = plan.tasks.map(({ id }) => `task:${id}~540:2026-02-01`);
+  plan.notified = Object.fromEntries(marks.map((mark) => [mark, '2026-02-01T09:00:00Z']));
+  upgradePlan(plan);
+  expect(Object.keys(plan.notified)).toEqual(marks.slice(0, 2));
+  expect(titles()).toEqual([[], []]);
 });

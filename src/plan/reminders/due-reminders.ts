@@ -12,6 +12,7 @@ import { recordById } from '#foundation/records.ts';
 import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { isStillAhead, remindersOfTasksAhead } from './reminded-tasks.ts';
 import {
   isReminderStillDue,
   type ReminderKind,
@@ -89,17 +90,23 @@ export function wasTold({ notified = {} }: PlanDocument, reminder: ShownReminder
   return at ? stampOf(reminder.date, reminder.fireAt) <= nowStamp(new Date(at)) : false;
 }
 
-/** The marks of shown reminders that belong to a day. */
-export function notifiedOfDay(
-  notified: Readonly<Record<string, IsoTime>> | undefined,
-  day: DayKey = todayKey(),
-): Record<string, IsoTime> {
-  return Object.fromEntries(Object.entries(notified ?? {}).filter(([key]) => key.endsWith(`:${day}`)));
+/** The days whose reminders may still be due or reported as missed, whatever they are about, including today. */
+function remindedDays(today: DayKey): DayKey[] {
+  return Array.from({ length: 8 }, (_, index) => addDays(today, index - 7));
 }
 
-/** The days whose reminders may still be due or reported as missed, including today. */
-export function remindedDays(today: DayKey = todayKey()): DayKey[] {
-  return Array.from({ length: 8 }, (_, index) => addDays(today, index - 7));
+/** The marks of the reminders that would otherwise be told again. */
+export function lastingMarks(
+  { notified = {}, tasks }: PlanDocument,
+  today: DayKey = todayKey(),
+): Record<string, IsoTime> {
+  const days = remindedDays(today);
+  const isLasting = (mark: string) => {
+    if (days.includes(mark.slice(-10))) return true;
+    const task = recordById(tasks, /\btask:([^~:]+)/.exec(mark)?.[1]);
+    return task !== undefined && isStillAhead(task, today);
+  };
+  return Object.fromEntries(Object.entries(notified).filter(([mark]) => isLasting(mark)));
 }
 
 function untoldReminders(
@@ -110,12 +117,13 @@ function untoldReminders(
   as = (reminder: ReminderOccurrence) => reminder,
 ): ReminderOccurrence[] {
   if (!reminderSettings(plan).enabled) return [];
-  const days = remindedDays(now.slice(0, 10)).filter((day) => day >= firstDay);
-  return days.flatMap((day) =>
-    remindersForDay(plan, day)
-      .map(as)
-      .filter((reminder) => untoldState(plan, reminder, now) === state),
-  );
+  const today = now.slice(0, 10);
+  const days = remindedDays(today);
+  const reminders = [
+    ...remindersOfTasksAhead(plan, firstDay, days[0] ?? today, today),
+    ...days.filter((day) => day >= firstDay).flatMap((day) => remindersForDay(plan, day)),
+  ];
+  return reminders.map(as).filter((reminder) => untoldState(plan, reminder, now) === state);
 }
 
 /**
@@ -140,11 +148,11 @@ export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
 }
 
 /**
- * For how many days after its own day, or that of what it is about, a reminder may still matter. Kinds that are not listed
- * only matter on their day: nobody plans yesterday any more.
+ * For how many days after its own day, or that of what it is about, a reminder may still matter. Tasks are never over, only
+ * settled. Kinds that are not listed only matter on their day: nobody plans yesterday any more.
  */
 const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
-  task: 7,
+  task: Number.POSITIVE_INFINITY,
   followup: 7,
   event: 1,
   habit: 1,

@@ -113,6 +113,25 @@ function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undef
   return date ? taskReminder(plan, task, date) : undefined;
 }
 
+/** Whether a task is open and its day isn't over, or it has none. Its reminder then matters, however long ago it came. */
+export function isStillAhead({ status, scheduledFor }: Task, today: DayKey): boolean {
+  return status === 'open' && !(scheduledFor && scheduledFor < today);
+}
+
+/** The reminders of tasks that are still ahead, from one day on and before another. */
+export function remindersOfTasksAhead(
+  plan: PlanDocument,
+  from: DayKey,
+  before: DayKey,
+  today: DayKey,
+): ReminderOccurrence[] {
+  if (from >= before) return [];
+  return plan.tasks.flatMap((task) => {
+    const day = isStillAhead(task, today) && !isArchivedItem(plan, task) ? reminderDay(task) : undefined;
+    return (day && day >= from && day < before && taskReminder(plan, task, day)) || [];
+  });
+}
+
 /** The open tasks that may also remind on later days of their series, all in one group. */
 const repeatingTasks = derivedGroups('tasks', () => (task) => {
   const { status, repeat, remindRule } = task;

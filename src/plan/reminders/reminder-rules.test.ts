@@ -8,7 +8,7 @@ import { reminderDefaults } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { ReminderPrefs } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { dueReminders, notifiedOfDay, toldMark } from './due-reminders.ts';
+import { dueReminders, toldMark } from './due-reminders.ts';
 import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 import { nativeAlarmRoute, reminderAllowedOn, withReminderRoute } from './reminder-settings.ts';
 
@@ -59,9 +59,8 @@ test('a reminder shows once, until ten minutes after its task begins, and only w
   const plan = planWith({ tasks: [startingAt('10:10')] });
   const due = (minute: number) => dueReminders(plan, minute, day).length;
   expect([599, 600, 620, 621].map(due)).toEqual([0, 1, 1, 0]);
-  plan.notified = { [`task:t-10-10:${day}`]: '2024-05-06T10:00:00Z', 'task:t-10-10:2024-05-05': '' };
+  plan.notified = { [`task:t-10-10:${day}`]: '2024-05-06T10:00:00Z' };
   expect(due(600)).toBe(0);
-  expect(Object.keys(notifiedOfDay(plan.notified, day))).toEqual([`task:t-10-10:${day}`]);
   expect(dueReminders(planWith({ tasks: [startingAt('10:10')] }, { enabled: false }), 600, day)).toEqual([]);
 });
 

@@ -13,14 +13,12 @@ import { withoutAbsent } from '#plan/document/record-fields.ts';
 import type { RecapStep } from '#plan/document/review-types.ts';
 import { linkedRecordName } from '#plan/navigation/link-targets.ts';
 import { defaultRecaps } from '#plan/planning/recaps.ts';
-import { notifiedOfDay, remindedDays } from '#plan/reminders/due-reminders.ts';
+import { lastingMarks } from '#plan/reminders/due-reminders.ts';
 
 /** Adds the reviews and settings that must exist before the plan is read or upgraded further. */
 export function fillPlan(plan: PlanDocument): void {
   plan.recaps ??= defaultRecaps(migrationId);
-  // A reminder that was shown does not count as missed, so this is kept for the days on which reminders can be missed.
-  const { notified } = plan;
-  plan.notified = Object.assign({}, ...remindedDays().map((day) => notifiedOfDay(notified, day)));
+  plan.notified = lastingMarks(plan);
   plan.settings = {
     ...emptyPlan().settings,
     reminders: { ...reminderDefaults },
