@@ -245,6 +245,16 @@ describe('a list', () => {
 describe('a goal', () => {
   const learn = makeGoal('Learn Dutch');
 
+  test('has zones of its own, whatever lists serve it', () => {
+    const lists = [inbox, makeList('Words', { servesGoalId: learn.id })];
+    const store = makeStore({ lists, goals: [learn] });
+    store.addTimeBlock({ name: 'Evenings', date: '2026-03-02', start: '19:00', end: '21:00' });
+    openSettings(store, 'goal', learn.id, 'New tasks');
+    press('Link a dedicated zone');
+    press('EveningsZone');
+    expect(store.data.timeBlocks).toMatchObject([{ boardIds: [learn.id] }]);
+  });
+
   test('says what would be lost before it becomes a list', () => {
     const store = makeStore({ lists: [inbox], goals: [learn], settings: { experimental: false } });
     const bar = openSettings(store, 'goal', learn.id, 'Features');

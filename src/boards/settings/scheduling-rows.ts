@@ -4,18 +4,17 @@ import { switchRow } from '#foundation/ui/setting-rows.ts';
 import { type SidePane, settingsRow } from '#foundation/ui/side-window.ts';
 import { zonesOf } from '#plan/calendar/zones.ts';
 import type { BoardFields } from '#plan/document/board-types.ts';
-import { defaultListOfGoal } from '#plan/links/record-links.ts';
 import type { BoardIdentity } from '#plan/lists/board-identity.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The setting for the dedicated zones in which the tasks of a board are scheduled first. */
-function zonesRow(store: PlanStore, zoneKey: string): HTMLElement {
+function zonesRow(store: PlanStore, boardId: string): HTMLElement {
   const zones = zonesOf(store.data).filter(({ dns }) => !dns);
-  const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(zoneKey) === true;
+  const isLinked = (boardIds: readonly string[] | undefined) => boardIds?.includes(boardId) === true;
   const entry = ({ id, name }: (typeof zones)[number]) => ({ key: id, label: name });
   const setLinked = (zoneId: string, on: boolean) => {
-    const others = (recordById(store.data.timeBlocks, zoneId)?.boardIds ?? []).filter((id) => id !== zoneKey);
-    store.updateTimeBlock(zoneId, { boardIds: on ? [...others, zoneKey] : others });
+    const others = (recordById(store.data.timeBlocks, zoneId)?.boardIds ?? []).filter((id) => id !== boardId);
+    store.updateTimeBlock(zoneId, { boardIds: on ? [...others, boardId] : others });
   };
   const chips = editableLinkChips({
     chips: zones
@@ -47,9 +46,6 @@ export function schedulingRows(
   board: BoardIdentity,
   record: BoardFields,
 ): SidePane['body'] {
-  const { kind, id } = board;
-  // Zones refer to lists, so for a goal this is the list with its tasks.
-  const zoneKey = kind === 'list' ? id : defaultListOfGoal(store.data, id)?.id;
-  if (zoneKey === undefined) return [];
-  return [zonesRow(store, zoneKey), outsideZonesRow(store, board, record.outsideZones !== false)];
+  if (board.kind === 'project') return [];
+  return [zonesRow(store, board.id), outsideZonesRow(store, board, record.outsideZones !== false)];
 }

@@ -3,24 +3,15 @@ import { editableLinkChips } from '#foundation/ui/link-chips.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isHabitTracking } from '#plan/habits/habit-rules.ts';
-import { defaultListOfGoal } from '#plan/links/record-links.ts';
 import { listBoards } from '#plan/lists/board-reads.ts';
 
-/** The lists, pillars and habits that a zone is reserved for. */
+/** The lists, goals, pillars and habits that a zone is reserved for. */
 export type ZoneLinks = Required<Pick<TimeBlock, 'boardIds' | 'pillarIds' | 'habitIds'>>;
 
 /** Something that a zone can be reserved for. */
 interface LinkTarget {
   id: string;
   label: string;
-}
-
-/** The boards in the sidebar, each by the list that contains its tasks. */
-function boardLists(plan: PlanDocument): LinkTarget[] {
-  return listBoards(plan).flatMap(({ kind, id, name }) => {
-    const listId = kind === 'goal' ? defaultListOfGoal(plan, id)?.id : id;
-    return listId ? [{ id: listId, label: name }] : [];
-  });
 }
 
 /** For each kind of link: what can be linked, and the name of a link that is no longer offered. */
@@ -33,8 +24,8 @@ const linkKinds: readonly {
   {
     kind: 'List',
     field: 'boardIds',
-    offered: boardLists,
-    nameOf: (plan, id) => recordById(plan.lists, id)?.name,
+    offered: (plan) => listBoards(plan).map(({ id, name }) => ({ id, label: name })),
+    nameOf: (plan, id) => recordById(plan.lists, id)?.name ?? recordById(plan.goals, id)?.title,
   },
   {
     kind: 'Pillar',

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import type { ClockTime, DayKey, Weekday } from '#foundation/basic-types.ts';
 import { setClock } from '#kit/clock.ts';
-import { makeEvent, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeGoal, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeStore } from '#kit/stores.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
 import type { HabitEntry } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { findFreeTime, firstGap } from './free-time.ts';
 
 // A Monday.
@@ -75,6 +77,31 @@ test('a zone is the first choice for what it is kept for, and takes nothing else
   const tooLong = { listId: home.id, estimateMin: 200 };
   expect(timeOf(full, tooLong)).toBe('No room in the next 7 days in its Dedicated zones.');
   expect(timeOf(plan, { ...tooLong, zoneId: 'Work' }, { days: 1 })).toBe('No room today in its Work zone.');
+});
+
+test('what a list or a goal has in its zones only goes into a zone of either, also of a list that became the goal', () => {
+  setClock(`${today}T00:00:00Z`);
+  const strict = makeList('Home', { outsideZones: false });
+  const store = makeStore({
+    lists: [strict, makeList('Garden', { outsideZones: false }), makeList('Errands')],
+    goals: [makeGoal('Move')],
+    timeBlocks: [
+      zone('Chores', '09:00', '10:00', { boardIds: [strict.id] }),
+      zone('Green', '11:00', '12:00', { boardIds: ['l-garden'] }),
+    ],
+  });
+  const garden = store.convertBoard('list', 'l-garden', 'goal').id;
+  const plan = upgradePlan(structuredClone(store.data));
+  const timeFor = (listId: string, goalId: string, estimateMin = 30) =>
+    timeOf(plan, { listId, goalId, estimateMin }, { days: 1 });
+  expect(timeFor(strict.id, 'g-move')).toBe('02 09:00');
+  expect(timeFor('l-errands', garden)).toBe('02 11:00');
+  for (const [listId, goalId] of [
+    [strict.id, 'g-move'],
+    ['l-errands', garden],
+  ] as const) {
+    expect(timeFor(listId, goalId, 90)).toBe('No room today in its Dedicated zones.');
+  }
 });
 
 test('other zones keep a task out of open time, but not out of its own zone, and not once their list is gone', () => {

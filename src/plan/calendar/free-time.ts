@@ -249,8 +249,8 @@ function zonesOnly(plan: PlanDocument, item: SchedulableItem): string | undefine
   if (item.kind === 'habit') return item.habit.outsideZones === false ? everyZone : undefined;
   const zone = recordById(plan.timeBlocks, item.task.zoneId);
   if (zone) return `${zone.name} zone`;
-  const board = boardRecord(plan, rootOfTask(plan, item.task));
-  return board?.outsideZones === false ? everyZone : undefined;
+  const boards = [recordById(plan.lists, item.task.listId), boardRecord(plan, rootOfTask(plan, item.task))];
+  return boards.some((board) => board?.outsideZones === false) ? everyZone : undefined;
 }
 
 /**

@@ -7,6 +7,7 @@ import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { SchedulingPreference, Task } from '#plan/document/task-types.ts';
 import { resolveTaskPillar } from '#plan/goals/pillars.ts';
+import { rootOfTask } from '#plan/lists/board-reads.ts';
 
 /** One occurrence of a dedicated zone, on one day. */
 export interface ZoneOccurrence {
@@ -106,16 +107,21 @@ function plainZoneOn(block: TimeBlock, date: DayKey): ZoneOccurrence[] {
 
 /** Whether a zone is kept for certain things that still exist. Any other zone is open for everything. */
 export function isLinkedZone(
-  { lists, pillars, habits }: PlanDocument,
+  { lists, goals, pillars, habits }: PlanDocument,
   { dns, boardIds, pillarIds, habitIds }: TimeBlock,
 ): boolean {
   const isAnyIn = (records: readonly { id: string }[], ids: readonly string[] = []) =>
     ids.some((id) => recordById(records, id));
-  return !dns && (isAnyIn(lists, boardIds) || isAnyIn(pillars, pillarIds) || isAnyIn(habits, habitIds));
+  const isLinked =
+    isAnyIn(lists, boardIds) ||
+    isAnyIn(goals, boardIds) ||
+    isAnyIn(pillars, pillarIds) ||
+    isAnyIn(habits, habitIds);
+  return isLinked && !dns;
 }
 
 /**
- * Whether a zone is kept for a task: through the task's list or pillar, or because the task is assigned to the zone.
+ * Whether a zone is kept for a task: through the task's list, goal or pillar, or because the task is assigned to the zone.
  */
 export function zoneAcceptsTask(
   plan: PlanDocument,
@@ -124,7 +130,8 @@ export function zoneAcceptsTask(
 ): boolean {
   if (zone.dns) return false;
   if (recordById(plan.timeBlocks, task.zoneId)) return task.zoneId === zone.id;
-  if (zone.boardIds?.includes(task.listId)) return true;
+  const boards = [task.listId, rootOfTask(plan, task)?.id];
+  if (zone.boardIds?.some((id) => boards.includes(id))) return true;
   if (!zone.pillarIds?.length) return false;
   const pillarId = resolveTaskPillar(plan, task);
   return pillarId !== null && zone.pillarIds.includes(pillarId);

@@ -122,7 +122,7 @@ export interface ZoneWindow {
   end: ClockTime;
 }
 
-/** A dedicated zone: time kept for some lists, pillars or habits. */
+/** A dedicated zone: time kept for some lists, goals, pillars or habits. */
 export interface TimeBlock {
   id: string;
   name: string;
@@ -138,6 +138,7 @@ export interface TimeBlock {
   /** Occurrence key to the day and time that the occurrence was moved to. */
   moved?: Record<string, { date: DayKey; start: ClockTime; end: ClockTime }>;
   skip?: string[];
+  /** Lists and goals. */
   boardIds?: string[];
   pillarIds?: string[];
   habitIds?: string[];

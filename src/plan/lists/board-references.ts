@@ -74,11 +74,11 @@ export function moveBoardReferences(
   for (const board of [...plan.lists, ...plan.goals, ...plan.projects]) {
     replaceTexts(board.lanes, names);
   }
-  // These refer to lists only.
+  // These refer to lists only, and dedicated zones to goals, too.
   const lists = new Map([[from.id, listId]]);
-  for (const chosen of [...(plan.timeBlocks ?? []), ...Object.values(settings.planViews ?? {})]) {
-    replaceTexts(chosen.boardIds, lists);
-  }
+  for (const chosen of Object.values(settings.planViews ?? {})) replaceTexts(chosen.boardIds, lists);
+  const zoned = to.kind === 'goal' ? names : lists;
+  for (const zone of plan.timeBlocks ?? []) replaceTexts(zone.boardIds, zoned);
 
   const lanes = boardRecord(plan, to)?.lanes ?? [];
   for (const note of plan.notes) {

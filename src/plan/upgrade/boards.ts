@@ -130,6 +130,9 @@ export function dissolveGoalLists(plan: PlanDocument): void {
     const goalId = goalBehind(plan, list);
     if (goalId !== undefined) goals.set(list.id, goalId);
   }
+  for (const { boardIds = [] } of plan.timeBlocks ?? []) {
+    for (const [at, id] of boardIds.entries()) boardIds[at] = goals.get(id) ?? id;
+  }
   // A list that became a goal has given the goal its columns. A column of any other list means nothing on the goal.
   const keepsLane = (laneId: string | null | undefined, goalId: string | null) =>
     recordById(plan.goals, goalId)?.lanes?.some((lane) => lane.id === laneId) ?? false;
