@@ -1,15 +1,11 @@
 import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
-import { readStoredJson, readStoredText } from '#foundation/device-storage.ts';
+import { readStoredJson } from '#foundation/device-storage.ts';
 import { hasBegunComment } from '#store/comment-drafts.ts';
 
 /** The storage keys of drafts, each with the fields of which one is filled if the person has begun something there. */
 const draftFields: Readonly<Record<string, readonly string[]>> = {
-  'orvane.announcement.draft': ['title', 'body'],
-  'orvane.assistant.draft': ['text'],
   'orvane.capture.draft': ['title', 'description', 'noteText', 'sketch', 'filesId'],
   'orvane.event.draft': ['draft'],
-  'orvane.newlist.draft': ['name'],
-  'orvane.quickadd.draft': ['title', 'text'],
   'orvane.shared.draft': ['title', 'note'],
 };
 
@@ -20,12 +16,11 @@ function hasDraft([key, fields]: readonly [string, readonly string[]]): boolean 
   return fields.some((field) => isFilled(draft?.[field]));
 }
 
-/** Whether the person has written or chosen something on this device that they haven't added or sent yet. */
+/** Whether something was begun on this device that would have to be written again, and that isn't added or sent yet. */
 export function hasBegunSomething(): boolean {
   return (
     Object.entries(draftFields).some(hasDraft) ||
     hasBegunComment() ||
-    isFilled(readStoredText('orvane.feedback.draft')) ||
     // Texts that a share has refused, until the person has copied or dropped them.
     !!readStoredJson<string[]>(refusedWordsKey)?.length ||
     // Blank notes aren't stored.

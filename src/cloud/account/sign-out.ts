@@ -13,8 +13,7 @@ import { newPlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { hasBegunSomething } from './begun-texts.ts';
 
-const hasUnsentChanges = () =>
-  hasUnsentShares() || hasUnsentEvents() || waitingPhotos().count > 0 || hasBegunSomething();
+const hasUnsentChanges = () => hasUnsentShares() || hasUnsentEvents() || waitingPhotos().count > 0;
 
 type SignOutSync = Pick<AccountSync, 'hasUnsynced' | 'run' | 'signOut' | 'status'>;
 
@@ -23,19 +22,37 @@ const lossWarning = 'Sign out now and they are lost.';
 /** Why there are still unsynced changes after a sync. */
 function whatWaits({ hasUnsynced, status: { state, detail } }: SignOutSync): string {
   const photos = waitingPhotos().count;
-  if (!hasUnsynced && !hasUnsentShares() && !photos) {
-    return hasUnsentEvents()
-      ? 'Google Calendar has yet to be told.'
-      : 'What you began isn’t added or sent yet.';
-  }
+  if (!hasUnsynced && !hasUnsentShares() && !photos) return 'Google Calendar has yet to be told.';
   if (hasUnsynced || state !== 'synced') return detail;
   return hasUnsentShares()
     ? 'Your changes to what others share are on their way.'
     : `${changesWaiting(photos)}.`;
 }
 
+/** Runs `proceed`, which signs out. If that loses something that was begun, it asks first. */
+function confirmBegun(proceed: () => void): void {
+  if (!hasBegunSomething()) {
+    proceed();
+    return;
+  }
+  const leave = () => {
+    close();
+    proceed();
+  };
+  const cancel = makeButton('mini-btn', () => close(), 'Cancel');
+  const close = openSheet({
+    kind: 'unsynced-back',
+    head: buildElement('h2', null, 'What you began isn’t added or sent yet'),
+    body: [
+      buildElement('p', null, 'Sign out now and it is lost.'),
+      makeDiv('key-sheet-foot', cancel, makeButton('mini-btn is-danger', leave, 'Sign out anyway')),
+    ],
+    focus: cancel,
+  });
+}
+
 /** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
-export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): void {
+function confirmUnsynced(sync: SignOutSync, proceed: () => void): void {
   const text = buildElement('p', { role: 'status' }, lossWarning);
   const leave = () => {
     close();
@@ -48,8 +65,10 @@ export function confirmUnsyncedSignOut(sync: SignOutSync, proceed: () => void): 
     if (sync.status.state === 'synced') await settleImages();
     // The person has closed the window in the meantime, so they don't want to sign out.
     if (!text.isConnected) return;
-    if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
-    else {
+    if (!sync.hasUnsynced && !hasUnsentChanges()) {
+      close();
+      confirmBegun(proceed);
+    } else {
       syncButton.textContent = 'Sync now';
       // The reason may say that everything is saved on this device, which only holds without signing out.
       text.textContent = `Still not synced — ${whatWaits(sync)} ${lossWarning}`;
@@ -99,8 +118,8 @@ export function leaveAccount(sync: Pick<AccountSync, 'signOut'>, store: PlanStor
 }
 
 /**
- * Signs out and leaves an empty plan on the device, then calls `done`. If there are changes that aren't in the account
- * yet, the person is asked first.
+ * Signs out and leaves an empty plan on the device, then calls `done`. If something would be lost, the person is asked
+ * first.
  */
 export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () => void): void {
   const signOut = () => {
@@ -108,6 +127,6 @@ export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () =>
     done?.();
   };
   const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, newPlan());
-  if (isAtRisk || hasUnsentChanges()) confirmUnsyncedSignOut(sync, signOut);
-  else signOut();
+  if (isAtRisk || hasUnsentChanges()) confirmUnsynced(sync, signOut);
+  else confirmBegun(signOut);
 }

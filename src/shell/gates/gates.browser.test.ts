@@ -257,18 +257,26 @@ test('signing out shows a warning if a photo isn’t in the account yet', async 
 
 test.each([
   ['orvane.capture.draft', { title: 'Shower Kern' }, { title: ' ' }],
-  ['orvane.newlist.draft', { name: 'Move house' }, { name: '' }],
   ['orvane.shares.refused', ['Ring twice'], []],
   ['orvane.comments.begun', { 'task:1': 'Ring first' }, { 'change:c1': 'As it was sent' }],
 ])('signing out shows a warning if something was begun but not added (%s)', async (key, begun, none) => {
   signIn();
   localStorage.setItem(key, JSON.stringify(begun));
+  const pending = 'orvane.photos.pending.v1';
+  localStorage.setItem(pending, '["im-roof"]');
   const { sync } = openApp({ needsSecondStep: true, run: vi.fn(async () => {}) });
   await press('Sign out');
+  localStorage.removeItem(pending);
   await press('Sync now');
-  await expect.element(page.getByText('What you began isn’t added or sent yet.')).toBeVisible();
+  // The same without a change that waits.
+  for (const _ of ['after the sync', 'at once']) {
+    await expect.element(page.getByText('What you began isn’t added or sent yet')).toBeVisible();
+    expect(page.getByText('Sync now').query()).toBeNull();
+    await press('Cancel');
+    expect(sync.signOut).not.toHaveBeenCalled();
+    await press('Sign out');
+  }
   await press('Cancel');
-  expect(sync.signOut).not.toHaveBeenCalled();
   localStorage.setItem(key, JSON.stringify(none));
   await press('Sign out');
   expect(sync.signOut).toHaveBeenCalledOnce();
