@@ -16,7 +16,7 @@ import {
   openReminder,
   unansweredSince,
 } from '#plan/reminders/due-reminders.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 import { subjectTimeText } from '#plan/reminders/reminder-texts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 import {
   askNotificationPermission,
   blockedNotificationsText,

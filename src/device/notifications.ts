@@ -1,5 +1,5 @@
 import { Trigger, track } from '#foundation/signals.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import { keepForBell, takeFromBell } from './missed-reminders.ts';
 import { registerServiceWorker } from './service-worker.ts';

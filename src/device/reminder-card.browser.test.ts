@@ -13,7 +13,8 @@ import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openReminder } from '#plan/reminders/due-reminders.ts';
 import { firedReminders } from '#plan/reminders/fired-reminders.ts';
 import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
-import { type ReminderOccurrence, remindersForDay } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
+import { remindersForDay } from '#plan/reminders/reminder-rules.ts';
 import { showReminderCard } from './reminder-card.ts';
 
 beforeEach(() => document.body.replaceChildren());

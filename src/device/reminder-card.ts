@@ -9,7 +9,7 @@ import { whileShown } from '#foundation/ui/while-shown.ts';
 import { coveringWindow } from '#foundation/ui/windows.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
 import { remindedTask } from '#plan/reminders/reminded-tasks.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 import { subjectText } from '#plan/reminders/reminder-texts.ts';
 import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import type { PlanStore } from '#store/plan-store.ts';

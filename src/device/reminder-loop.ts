@@ -4,7 +4,8 @@ import { recordById } from '#foundation/records.ts';
 import { focusSession } from '#plan/planning/focus-session.ts';
 import { parseReminderKey } from '#plan/reminders/alarm-rules.ts';
 import { openReminder, toldMark, wasTold } from '#plan/reminders/due-reminders.ts';
-import { isReminderStillDue, type ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
+import { isReminderStillDue } from '#plan/reminders/reminder-rules.ts';
 import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {

@@ -4,7 +4,7 @@ import { openCards, showReminderCard } from '#device/reminder-card.ts';
 import { startReminderLoop } from '#device/reminder-loop.ts';
 import { moveToHash } from '#foundation/ui/overlay-history.ts';
 import { openReminder } from '#plan/reminders/due-reminders.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { openScreen } from './openers.ts';
 import { shellToast } from './toast.ts';

@@ -1,7 +1,7 @@
 import type { MinuteStamp } from '#foundation/basic-types.ts';
 import { addDays, localDateKey, stampOf, stampToLocalDate } from '#foundation/dates.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
-import type { ReminderOccurrence } from '#plan/reminders/reminder-rules.ts';
+import type { ReminderOccurrence } from '#plan/reminders/reminder-occurrence.ts';
 
 /** The alarms that were set on this phone: the key of each reminder, and when it rings or has rung. */
 type GivenAlarms = Readonly<Record<string, MinuteStamp>>;

@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { habitRule } from '#plan/habits/habit-rules.ts';
-import type { ReminderOccurrence } from './reminder-rules.ts';
+import type { ReminderOccurrence } from './reminder-occurrence.ts';
 
 /** For how many days, including today, the phone holds alarms. */
 export const alarmDays = 14;

@@ -13,12 +13,8 @@ import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isStillAhead, remindersOfTasksAhead } from './reminded-tasks.ts';
-import {
-  isReminderStillDue,
-  type ReminderKind,
-  type ReminderOccurrence,
-  remindersForDay,
-} from './reminder-rules.ts';
+import type { ReminderKind, ReminderOccurrence } from './reminder-occurrence.ts';
+import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
 import { subjectText } from './reminder-texts.ts';
 

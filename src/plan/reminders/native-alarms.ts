@@ -3,7 +3,8 @@ import { addDays, nowStamp, stampOf, stampToLocalDate, todayKey } from '#foundat
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { alarmDays, alarmId, alarmTitle, mostAlarms } from './alarm-rules.ts';
 import { asLate, untoldState } from './due-reminders.ts';
-import { isReminderStillDue, type ReminderOccurrence, remindersForDay } from './reminder-rules.ts';
+import type { ReminderOccurrence } from './reminder-occurrence.ts';
+import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 import { isQuietMinute, nativeAlarmRoute, reminderSettings } from './reminder-settings.ts';
 
 /** An alarm that the phone has to ring while the application is closed. */

@@ -7,8 +7,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { isArchivedItem } from '#plan/lists/lists-on-pages.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { laterDayOf, occurrenceOn, seriesOf, usualStart } from '#plan/tasks/task-series.ts';
-import { makeReminder } from './make-reminder.ts';
-import type { ReminderOccurrence } from './reminder-rules.ts';
+import { makeReminder, type ReminderOccurrence } from './reminder-occurrence.ts';
 import { isQuietMinute, reminderFireMinute, reminderSettings } from './reminder-settings.ts';
 import { parseClockMinutes, reminderLeadText, stampMinuteOnDay, subjectText } from './reminder-texts.ts';
 

@@ -22,43 +22,11 @@ import { habitEntryState } from '#plan/habits/habit-marks.ts';
 import { isHabitPaused, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { habitsInUse } from '#plan/habits/habits-on-pages.ts';
 import { isRecapDue } from '#plan/planning/recap-due.ts';
-import { makeReminder } from './make-reminder.ts';
 import { isPlanReminderOn, type PlanReminderKind, planReminderSettings } from './plan-reminders.ts';
 import { hasFired, nextLaterReminder, taskReminders } from './reminded-tasks.ts';
+import { makeReminder, type ReminderOccurrence } from './reminder-occurrence.ts';
 import { reminderSettings } from './reminder-settings.ts';
 import { allDayReminderText, eventReminderText, parseClockMinutes } from './reminder-texts.ts';
-
-export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | 'plan';
-
-/** One reminder on one day. Its minutes are counted from midnight in the plan's time zone. */
-export interface ReminderOccurrence {
-  /**
-   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", and repeating tasks
-   * that also remind on later days of their series "<objectId>~<day of the series>".
-   */
-  key: string;
-  kind: ReminderKind;
-  objectId: string;
-  date: DayKey;
-  /** The minute that the reminder is about, and the one at which it fires. */
-  atMinutes: number;
-  fireAt: number;
-  /**
-   * When the thing begins that a reminder is about, if the reminder comes earlier, perhaps by days. Only a day if it has
-   * no time. Events always have this.
-   */
-  subjectAt?: MinuteStamp | DayKey;
-  /** Whether it is about something that can be done on all of its day. */
-  isForWholeDay?: boolean;
-  /** When somebody last set the time of a task or an event. */
-  setAt?: IsoTime | undefined;
-  /** Whether the person chose exactly this time, so that the quiet night does not hold it back. */
-  exact: boolean;
-  title: string;
-  body: string;
-  /** What a tap opens. */
-  url: string;
-}
 
 /** The time at which a habit is planned on a day, if it reminds of that. */
 function remindedHabitTime(plan: PlanDocument, habit: Habit, date: DayKey): number | null {

@@ -5,7 +5,8 @@ import type { Task } from '#plan/document/task-types.ts';
 import { taskNotifies } from '#plan/tasks/start-notifications.ts';
 import { ringState } from './due-reminders.ts';
 import { announcedAt, taskReminderTime } from './reminded-tasks.ts';
-import { allDayStart, type ReminderKind } from './reminder-rules.ts';
+import type { ReminderKind } from './reminder-occurrence.ts';
+import { allDayStart } from './reminder-rules.ts';
 import {
   isQuietMinute,
   reminderAllowedOn,
