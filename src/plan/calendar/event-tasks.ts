@@ -33,6 +33,14 @@ export function followsEventTime(task: Pick<Task, 'eventId' | 'eventOwnTime'>): 
   return Boolean(task.eventId) && !task.eventOwnTime;
 }
 
+/**
+ * The events that some tasks follow, by the id that all days of an event share. A sum that counts the tasks leaves these
+ * events out, as it is the same time.
+ */
+export function eventsBehind(tasks: readonly Task[]): ReadonlySet<string> {
+  return new Set(tasks.filter(followsEventTime).map(({ eventId }) => calendarEventId({ id: eventId ?? '' })));
+}
+
 /** Whether a task stands where its event is, as long as the plan has that event. */
 export function keepsEventTime(plan: PlanDocument, task: Pick<Task, 'eventId' | 'eventOwnTime'>): boolean {
   return followsEventTime(task) && eventOfTask(plan, task) !== undefined;

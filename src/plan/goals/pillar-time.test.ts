@@ -38,6 +38,18 @@ test('an event follows its calendar’s pillar unless the person chose none, and
   expect([...minutes]).toEqual([['p-a', { pastMin: 0, aheadMin: 60 }]]);
 });
 
+test('an event whose task was done counts with the task only', () => {
+  setClock(`${day}T20:00:00Z`);
+  const events = [makeEvent('Visit', day, { start: '10:00', end: '12:00', pillarIds: ['p-a'] })];
+  const minutesWith = (status: 'open' | 'done') => {
+    const doneAt = status === 'done' ? `${day}T13:00:00.000Z` : null;
+    const times = { status, doneAt, estimateMin: 120, pillarId: 'p-a', eventId: events[0]?.id ?? null };
+    const plan = makePlan({ pillars, events, tasks: [makeTask('Visit', times)], calendar: calendarOf(home) });
+    return doneMinutesByPillar(plan, day, day).get('p-a')?.maintainMin;
+  };
+  expect([minutesWith('open'), minutesWith('done')]).toEqual([120, 120]);
+});
+
 test('done work builds an active goal or keeps things up, on the day it was done where the person lives', () => {
   setClock('2024-05-07T12:00:00Z', 'Pacific/Auckland');
   const done = { status: 'done' as const, doneAt: '2024-05-05T13:00:00.000Z' };

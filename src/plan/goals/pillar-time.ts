@@ -1,8 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf, daysBetween, minutesNow, minutesOf, todayKey } from '#foundation/dates.ts';
-import { isBusyTimed, planEvents } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, isBusyTimed, planEvents } from '#plan/calendar/calendar-events.ts';
 import { calendarSources } from '#plan/calendar/calendar-sources.ts';
 import { countedEnd } from '#plan/calendar/event-hours.ts';
+import { eventsBehind } from '#plan/calendar/event-tasks.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -60,8 +61,17 @@ interface TimedEvent {
   past: boolean;
 }
 
-/** The busy events between two days, including those that count for no pillar. */
-function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinute): TimedEvent[] {
+/**
+ * The busy events between two days, including those that count for no pillar, but not those that the given tasks follow.
+ */
+function timedEvents(
+  plan: PlanDocument,
+  from: DayKey,
+  to: DayKey,
+  now: DayMinute,
+  tasks: readonly Task[] = [],
+): TimedEvent[] {
+  const leftOut = eventsBehind(tasks);
   const sourcePillars = new Map(calendarSources(plan).map((source) => [source.id, source.pillarId]));
   return planEvents(plan).flatMap((event): TimedEvent[] => {
     if (event.date < from || event.date > to || !event.start || !event.end) return [];
@@ -69,22 +79,24 @@ function timedEvents(plan: PlanDocument, from: DayKey, to: DayKey, now: DayMinut
     const minutes = end - minutesOf(event.start);
     const pillarIds = eventPillars(event, sourcePillars);
     if (minutes <= 0 || isSourceOffBalance(plan, event.sourceId)) return [];
-    if (!isBusyTimed(plan, event)) return [];
+    if (!isBusyTimed(plan, event) || leftOut.has(calendarEventId(event))) return [];
     const past = end <= daysBetween(event.date, now.day) * 24 * 60 + now.minute;
     return [{ event, minutes, pillarIds, past }];
   });
 }
 
-/** The minutes that timed events between two days give to each pillar. */
+/**
+ * The minutes that timed events between two days give to each pillar. Events that the given tasks follow are left out.
+ */
 export function eventMinutesByPillar(
   plan: PlanDocument,
   from: DayKey,
   to: DayKey,
   now: DayMinute = presentMoment(),
-  options: SplitOption = {},
+  options: SplitOption & { tasks?: readonly Task[] } = {},
 ): Map<string, EventMinutes> {
   const totals = new Map<string, EventMinutes>();
-  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, now)) {
+  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, now, options.tasks)) {
     for (const id of pillarIds) {
       const total = totals.get(id) ?? { pastMin: 0, aheadMin: 0 };
       total[past ? 'pastMin' : 'aheadMin'] += options.split ? minutes / pillarIds.length : minutes;
@@ -149,14 +161,15 @@ export function doneMinutesByPillar(
     totals.set(key, total);
   };
 
-  for (const task of tasksDoneBetween(plan, from, to)) {
+  const tasks = tasksDoneBetween(plan, from, to);
+  for (const task of tasks) {
     const keys = new Set(pillarsOfTask(plan, task).map(keyOf));
     if (!keys.size) keys.add('');
     const minutes = options.split ? taskMinutes(task) / keys.size : taskMinutes(task);
     const field = advancesGoal(plan, task) ? 'buildMin' : 'maintainMin';
     for (const key of keys) add(key, field, minutes);
   }
-  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, presentMoment())) {
+  for (const { minutes, pillarIds, past } of timedEvents(plan, from, to, presentMoment(), tasks)) {
     if (!past) continue;
     const ids = pillarIds.length > 0 ? pillarIds : [''];
     for (const id of ids) add(keyOf(id), 'maintainMin', options.split ? minutes / ids.length : minutes);

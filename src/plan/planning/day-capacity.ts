@@ -1,6 +1,6 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { minutesOf, weekDates, weekdayOf } from '#foundation/dates.ts';
-import { eventsOnDate, isBusyTimed } from '#plan/calendar/calendar-events.ts';
+import { calendarEventId, eventsOnDate, isBusyTimed } from '#plan/calendar/calendar-events.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 
@@ -29,11 +29,18 @@ export function weekNominalHours(weekStart: DayKey, settings: HourSettings): num
   return weekDates(weekStart).reduce((sum, day) => sum + dayNominalHours(day, settings), 0);
 }
 
-/** The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. */
-export function busyIntervals(plan: PlanDocument, day: DayKey): [start: number, end: number][] {
+/**
+ * The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. Some events can be left
+ * out, by the id that all their days share.
+ */
+export function busyIntervals(
+  plan: PlanDocument,
+  day: DayKey,
+  leftOut?: ReadonlySet<string>,
+): [start: number, end: number][] {
   const merged: [number, number][] = [];
   const intervals = eventsOnDate(plan, day)
-    .filter((event) => isBusyTimed(plan, event))
+    .filter((event) => isBusyTimed(plan, event) && !leftOut?.has(calendarEventId(event)))
     .map((event): [number, number] => [minutesOf(event.start ?? ''), minutesOf(event.end ?? '')])
     .filter(([start, end]) => end > start)
     .sort(([a], [b]) => a - b);
@@ -46,8 +53,8 @@ export function busyIntervals(plan: PlanDocument, day: DayKey): [start: number, 
 }
 
 /** The busy hours of a day. */
-export function busyHours(plan: PlanDocument, day: DayKey): number {
-  return busyIntervals(plan, day).reduce((sum, [start, end]) => sum + end - start, 0) / 60;
+export function busyHours(plan: PlanDocument, day: DayKey, leftOut?: ReadonlySet<string>): number {
+  return busyIntervals(plan, day, leftOut).reduce((sum, [start, end]) => sum + end - start, 0) / 60;
 }
 
 /** How many hours a day offers for tasks. */
@@ -55,9 +62,10 @@ export function dayCapacity(
   plan: PlanDocument,
   day: DayKey,
   settings: HourSettings = plan.settings,
+  leftOut?: ReadonlySet<string>,
 ): DayCapacity {
   const nominalHours = dayNominalHours(day, settings);
-  const committedHours = busyHours(plan, day);
+  const committedHours = busyHours(plan, day, leftOut);
   return {
     date: day,
     nominalHours,
@@ -68,11 +76,15 @@ export function dayCapacity(
 }
 
 /** The capacity of each day in the week that starts on the given day. */
-export function weekCapacityDays(plan: PlanDocument, weekStart: DayKey): DayCapacity[] {
-  return weekDates(weekStart).map((day) => dayCapacity(plan, day));
+export function weekCapacityDays(
+  plan: PlanDocument,
+  weekStart: DayKey,
+  leftOut?: ReadonlySet<string>,
+): DayCapacity[] {
+  return weekDates(weekStart).map((day) => dayCapacity(plan, day, plan.settings, leftOut));
 }
 
 /** The hours that are left in the week that starts on the given day. */
-export function weekRealHours(plan: PlanDocument, weekStart: DayKey): number {
-  return weekCapacityDays(plan, weekStart).reduce((sum, day) => sum + day.realHours, 0);
+export function weekRealHours(plan: PlanDocument, weekStart: DayKey, leftOut?: ReadonlySet<string>): number {
+  return weekCapacityDays(plan, weekStart, leftOut).reduce((sum, day) => sum + day.realHours, 0);
 }

@@ -42,6 +42,28 @@ test('a week has the hours of its days, what its events leave of them, or what t
   });
 });
 
+test('an event and the task that follows it count once, wherever the task counts', () => {
+  const pillars = [makePillar('Work', { stance: 'improving' })];
+  const visit = makeEvent('Visit', monday, {
+    start: '09:00',
+    end: '11:00',
+    type: 'appointment',
+    pillarIds: ['p-work'],
+  });
+  const hoursWith = (fields: Parameters<typeof makeTask>[1]) => {
+    const task = makeTask('Visit', { scheduledFor: monday, estimateMin: 120, pillarId: 'p-work', ...fields });
+    const { freeHours, budgets } = weekCapacity(
+      makePlan({ pillars, calendar, events: [visit], tasks: [task] }),
+      monday,
+    );
+    return [freeHours, budgets[0]?.plannedHours];
+  };
+  expect(hoursWith({ eventId: visit.id })).toEqual([25, 2]);
+  expect(hoursWith({ eventId: visit.id, eventOwnTime: true })).toEqual([23, 4]);
+  expect(hoursWith({ eventId: visit.id, status: 'released' })).toEqual([25, 2]);
+  expect(hoursWith({})).toEqual([23, 4]);
+});
+
 test('the hours of a pillar’s tasks and events are compared with its target', () => {
   const pillars = [
     makePillar('Work', { stance: 'improving', desiredEnergy: 'low', order: 1 }),

@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, weekStart } from '#foundation/dates.ts';
 import { groupBy } from '#foundation/grouping.ts';
+import { eventsBehind } from '#plan/calendar/event-tasks.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -46,8 +47,8 @@ export interface WeekCapacity {
 const isDone = ({ status }: Task) => status === 'done';
 
 function pillarBudgets(plan: PlanDocument, planned: readonly Task[], start: DayKey): PillarBudget[] {
-  const eventMinutes = eventMinutesByPillar(plan, start, addDays(start, 6));
   const counted = planned.filter((task) => !isOffBalanceTask(plan, task));
+  const eventMinutes = eventMinutesByPillar(plan, start, addDays(start, 6), undefined, { tasks: counted });
   const tasksOf = groupBy(counted, (task) => resolveTaskPillar(plan, task));
   return plan.pillars
     .filter(({ stance }) => stance !== 'untracked')
@@ -70,12 +71,12 @@ function pillarBudgets(plan: PlanDocument, planned: readonly Task[], start: DayK
 /** Compares the hours of the week that starts on a day with what is planned for it. */
 export const weekCapacity = derived((plan, start: DayKey = weekStart()): WeekCapacity => {
   const nominalHours = weekNominalHours(start, plan.settings);
-  const realHours = weekRealHours(plan, start);
+  const tasks = tasksOfWeek(plan, start);
+  const planned = tasks.filter(isActionTask);
+  const realHours = weekRealHours(plan, start, eventsBehind(planned));
   const committedHours = Math.max(0, nominalHours - realHours);
   const own = plan.weekPlans.find((each) => each.weekStart === start)?.capacityHours ?? 0;
   const capacityHours = own > 0 ? own : realHours;
-  const tasks = tasksOfWeek(plan, start);
-  const planned = tasks.filter(isActionTask);
   const plannedHours = actionMinutes(planned) / 60;
   const served = groupBy(planned, (task) => taskServes(plan, task));
   return {
