@@ -15,10 +15,9 @@ export const sayUndone = (label: string | undefined): string =>
 
 /**
  * What has become of a change that was to be taken back. `undone` describes it, and is empty if the person sees it
- * anyway; `putBack` makes it again. `refused` says why it stays, and then everything older stays, too. Undefined if it had
- * already gone.
+ * anyway. `refused` says that it stays. Undefined if it had already gone.
  */
-export type TakenBack = { undone: string; putBack?: () => void } | { refused: string } | undefined;
+export type TakenBack = { undone: string } | { refused: string } | undefined;
 
 /**
  * Changes that are no steps of the plan and have their own way to be undone, such as those of a text. Together with the
@@ -41,6 +40,25 @@ export function addUndoSource(source: UndoSource): () => void {
   return () => sources.delete(source);
 }
 
+/** What the person has done on shares, apart from texts. */
+let onShares: { at: number; shareName: string }[] = [];
+
+/** Notes that something was done on a share just now. Ctrl+Z leaves it as it is, and says so once. */
+export function leaveToShare(shareName: string): void {
+  onShares.push({ at: performance.now(), shareName });
+}
+
+addUndoSource({
+  get newestAt() {
+    return onShares.at(-1)?.at ?? Number.NEGATIVE_INFINITY;
+  },
+  takeBack(since): TakenBack {
+    const refused = `What you did on “${onShares.at(-1)?.shareName}” can’t be undone here.`;
+    onShares = onShares.filter(({ at }) => at <= since);
+    return { refused };
+  },
+});
+
 /**
  * Takes back the newest change if it is no step of the plan. Returns false if it is one, or if there is none.
  */
@@ -60,11 +78,8 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
     if (!source || newestAt === planAt) return false;
     const taken = source.takeBack(Math.max(planAt, next?.newestAt ?? planAt));
     if (!taken) continue;
-    if ('refused' in taken) toast(taken.refused);
-    else if (taken.undone) {
-      const { undone, putBack } = taken;
-      toast(sayUndone(undone), putBack && 'Put it back', putBack);
-    }
+    const says = 'refused' in taken ? taken.refused : taken.undone && sayUndone(taken.undone);
+    if (says) toast(says);
     return true;
   }
 }

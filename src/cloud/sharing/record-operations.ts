@@ -54,8 +54,8 @@ export function recordPath(shareId: string, recordId: string): string {
 export abstract class RecordOperations extends SharesOnDevice {
   /** Called with a change that was reverted, and with the reason, which is empty if there is none to tell. */
   onRefused: ((unsent: UnsentChange, reason: string) => void) | undefined;
-  /** Called with each change that the person makes, before it is sent. */
-  onChanging: ((unsent: UnsentChange) => void) | undefined;
+  /** Called with the name of a share when the person changes something there, other than the text of a page. */
+  onActing: ((shareName: string) => void) | undefined;
   /** Called with a change that the account has accepted. */
   onWritten: ((unsent: UnsentChange) => void) | undefined;
   readonly #unsent = new UnsentChanges(new RecentDatabase());
@@ -66,6 +66,11 @@ export abstract class RecordOperations extends SharesOnDevice {
   abstract schedule(delayMs?: number): void;
   /** Requests an e-mail. Returns false if none was sent. Never fails. */
   abstract email(request: ShareEmail): Promise<boolean>;
+
+  protected noteActing(shareId: string): void {
+    const { name } = this.share(shareId) ?? {};
+    if (name) this.onActing?.(name);
+  }
 
   /** Stores the reason why something couldn't be done. */
   noteFailure(error: unknown): void {
@@ -80,12 +85,6 @@ export abstract class RecordOperations extends SharesOnDevice {
 
   #record(shareId: string, recordId: string): SharedRecord | undefined {
     return this.recordsOf(shareId).find((record) => record.record_id === recordId);
-  }
-
-  /** A task or note of a share with the person's latest changes, also if it was deleted. */
-  recordNow(shareId: string, recordId: string): SharedRecord | undefined {
-    const records = this.writes.shown(shareId, this.st.records[shareId] ?? []);
-    return records.find((record) => record.record_id === recordId);
   }
 
   /** A task of a share as the person sees it now. Undefined if it is gone. */
@@ -109,18 +108,6 @@ export abstract class RecordOperations extends SharesOnDevice {
     over = this.#fieldsOf(shareId, recordId, change),
   ): Promise<boolean> {
     return this.#send({ userId: this.me, shareId, recordId, change, over });
-  }
-
-  /** Takes back a change of the person. What others have written in the same text since stays. */
-  takeBack({ shareId, recordId, change, over, added }: UnsentChange): Promise<boolean> {
-    if (added) return this.#change(shareId, recordId, { deletedAt: now() });
-    if (change.deletedAt) return this.restore(shareId, recordId);
-    return this.#change(shareId, recordId, { data: over }, { ...change.data });
-  }
-
-  /** Brings back a task that the person has deleted. Returns false if that has failed. */
-  restore(shareId: string, recordId: string): Promise<boolean> {
-    return this.#change(shareId, recordId, { deletedAt: null });
   }
 
   /** The current values of the fields that are being changed. */
@@ -174,7 +161,7 @@ export abstract class RecordOperations extends SharesOnDevice {
 
   async #send(unsent: UnsentChange, id = this.#unsent.keep(unsent), isResumed = false): Promise<boolean> {
     const { userId, shareId, recordId, change, added } = unsent;
-    if (!isResumed) this.onChanging?.(unsent);
+    if (!isResumed && change.data?.body === undefined) this.noteActing(shareId);
     const isMine = () => this.me === userId;
     const write = async () => {
       const sent = { ...unsent, over: this.#startOf(unsent) };
@@ -266,7 +253,7 @@ export abstract class RecordOperations extends SharesOnDevice {
     // Either somebody else has changed it first, or an earlier answer was lost, or the person no longer has the right.
     const [current] = await this.#ask('GET', shareId, recordId);
     if (data && current && current.rev > record.rev) return this.#askToChange(unsent, id, true);
-    if (!data && current && !current.deleted_at === !deletedAt) return true;
+    if (!data && current?.deleted_at) return true;
     this.schedule(refusedPassMs);
     return false;
   }

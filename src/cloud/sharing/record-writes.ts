@@ -4,8 +4,7 @@ import type { SharedRecord } from '#plan/sharing/share-state.ts';
 /** A change to a shared record. A field with the value undefined is removed. */
 export interface SharedRecordChange {
   readonly data?: { readonly [field: string]: unknown };
-  /** Null restores the record. */
-  readonly deletedAt?: IsoTime | null;
+  readonly deletedAt?: IsoTime;
 }
 
 interface OpenRecord {

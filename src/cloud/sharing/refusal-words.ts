@@ -18,8 +18,7 @@ export const movedAway = 'moved';
 
 const titleLength = 40;
 
-/** The name of a shared task or page in a sentence. */
-export const nameOf = ({ title }: SharedRecord['data']): string => `“${cutText(title, titleLength)}”`;
+const nameOf = ({ title }: SharedRecord['data']): string => `“${cutText(title, titleLength)}”`;
 
 function assigneeName(book: SharesOnDevice, shareId: string, ref: string): string {
   if (ref === book.me) return 'you';

@@ -284,6 +284,21 @@ test('a share belongs to the space in which it was accepted, until its member le
   expect(store.deleteSpace(work?.id ?? '')).toBe(0);
 });
 
+test('what somebody does on a share is known by its name, also that they have removed somebody, left or ended it', async () => {
+  const acting: string[] = [];
+  await join('coowner');
+  await ann.engine.run();
+  for (const { engine } of [ann, bob]) engine.onActing = (name) => acting.push(name);
+  const done: (() => Promise<unknown>)[] = [
+    () => bob.engine.setDone(shareId, 't-tickets', true),
+    () => bob.engine.setLook(shareId, { look: { shape: 'list' } }),
+    () => bob.engine.leave(shareId),
+    async () => ann.engine.removeMember(ann.engine.membersOf(shareId)[0] ?? expect.fail()),
+    () => ann.engine.unshare(shareId),
+  ];
+  for (const act of done) expect([await act().then(() => acting.splice(0)), act]).toEqual([['Trip'], act]);
+});
+
 test('when a share ends, tasks stay assigned only to people whom the owner knows from elsewhere', async () => {
   await join('participant');
   const own = ann.store.addAssignee('Plumber');

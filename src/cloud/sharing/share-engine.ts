@@ -284,7 +284,7 @@ export class ShareEngine extends ShareOperations {
 
   /** Ends a share. What others have written there until now is taken into the plan first. */
   override async unshare(shareId: string): Promise<void> {
-    const at = performance.now();
+    this.noteActing(shareId);
     const ask: Ask = (...request) => this.sync.rest(...request);
     const takeLast = async () => {
       await this.sync.run();
@@ -293,7 +293,6 @@ export class ShareEngine extends ShareOperations {
     };
     await withLock('orvane.shares', takeLast).catch((error) => this.noteFailure(error));
     await super.unshare(shareId);
-    this.onParted?.(at);
   }
 
   async #readPrefs(ask: Ask): Promise<void> {

@@ -54,10 +54,6 @@ function withOthers(now: ShareMeta, before: ShareMeta = {}, changes: ShareMeta):
 
 /** Creating, arranging and copying shares, and inviting people. */
 export abstract class ShareOperations extends RecordOperations {
-  /** Called with a share whose columns or look the person is changing, as it was until then, and with the change. */
-  onArranging: ((before: Share, changes: ShareMeta) => void) | undefined;
-  /** Called when the person has removed somebody, left a share or ended one, with the time at which they began to. */
-  onParted: ((at: number) => void) | undefined;
   /** The shares whose invitations were accepted, until the account has told what became of them. */
   protected readonly accepted = new Set<string>();
   /** Resolves when the last change of an arrangement has been answered. */
@@ -177,10 +173,9 @@ export abstract class ShareOperations extends RecordOperations {
 
   /** Removes a member from a share. Fails if the account refuses. */
   async removeMember(member: ShareMember): Promise<void> {
-    const at = performance.now();
+    this.noteActing(member.share_id);
     await this.#writeMember('DELETE', member);
     this.st.members = this.st.members.filter(({ id }) => id !== member.id);
-    this.onParted?.(at);
     this.emit();
   }
 
@@ -251,9 +246,8 @@ export abstract class ShareOperations extends RecordOperations {
   async leave(shareId: string): Promise<void> {
     const member = this.myMembership(shareId);
     if (!member) return;
-    const at = performance.now();
+    this.noteActing(shareId);
     await this.sync.rest('PATCH', memberPath(member.id), { status: 'left' });
-    this.onParted?.(at);
     this.#forgetRecords(shareId);
     this.#fileIn(shareId);
     this.#changeMember(member.id, { status: 'left' });
@@ -268,7 +262,7 @@ export abstract class ShareOperations extends RecordOperations {
     if (!share) return false;
     const { me } = this;
     const by = me && share.owner_id !== me ? { by: me } : {};
-    this.onArranging?.(share, { ...(lanes && { lanes }), ...(look && { look }) });
+    this.noteActing(shareId);
     return this.#setMeta(share, { ...(lanes && { lanes }), look: { ...look, ...by } });
   }
 

@@ -331,7 +331,7 @@ export class ShareSync {
         // A member may have changed it just before another device of the owner deleted it.
         if (deleted_at) next.missed ??= '';
       } else if (by) {
-        const shared = local.has(id) ? row : this.#stillShared(row);
+        const shared = local.has(id) ? row : this.#justMoved(row);
         if (this.#takeRecord(share, shared ?? row, shared !== undefined)) {
           hasTaken = true;
           delete next.missed;
@@ -351,19 +351,12 @@ export class ShareSync {
     return hasTaken;
   }
 
-  /** Whether the plan has set a task aside because a member has deleted it here. */
-  #isSetAside(id: string): boolean {
-    return this.#seenOf(id) > 0 && this.#engine.store.isDeletedOnShare(id);
-  }
-
   /**
-   * A record that was deleted by a member who restores it, or that the owner has put elsewhere without the share knowing
-   * it yet; undefined for others. What members have written in the latter until then belongs to it, but not the column
-   * that they chose.
+   * A record that the owner has put elsewhere without the share knowing it yet; undefined for others. What members have
+   * written in it until then belongs to it, but not the column that they chose.
    */
-  #stillShared(row: SharedRecord): SharedRecord | undefined {
+  #justMoved(row: SharedRecord): SharedRecord | undefined {
     const { record_id: id, deleted_at: deletedAt } = row;
-    if (!deletedAt && this.#isSetAside(id)) return row;
     const { tasks, notes } = this.#engine.store.data;
     const { fp = deletedMark } = this.#pushed[id] ?? {};
     if (deletedAt || fp === deletedMark) return undefined;
@@ -461,7 +454,6 @@ export class ShareSync {
       if (deletedAt) return false;
       noteToPlan(engine, share, row, base, isNews, texts);
     } else {
-      if (!deletedAt && this.#isSetAside(id)) this.#bringBack(share, row);
       // Changes are applied even to a deleted record, so that they are there if it is restored.
       if (!deletedAt || isNews) applyToPlan(engine, share, row, base, isNews, texts);
       if (deletedAt) this.#setAside(share, row);
@@ -491,15 +483,6 @@ export class ShareSync {
     if (late.length === 0) return;
     const times = Object.fromEntries(late.map((field) => [field, at]));
     this.#engine.store.updateTask(id, { fieldAt: { ...fieldAt, ...times } });
-  }
-
-  /** Brings back a task that a member has deleted and restored. */
-  #bringBack(share: Share, row: SharedRecord): void {
-    const { store } = this.#engine;
-    const { record_id: id, updated_by: by } = row;
-    const bringBack = () => store.applying(() => store.returnSharedTask(id));
-    store.asActor(this.#engine.authorOf(share, by), bringBack, writtenAt(row));
-    store.forgetSpentSteps(id);
   }
 
   /** Sets aside a task that somebody else has deleted. */

@@ -17,13 +17,12 @@ import { mergeMarkup, mergePlainTexts } from '#plan/sync/merge-texts.ts';
 import { nextOccurrenceId, seriesOf } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { ShareEngine } from './share-engine.ts';
-import { SharedSteps } from './shared-steps.ts';
 import type { ShareAccount } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
 
 // Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
 // people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They add, tick,
-// move, date, assign, rename, delete, restore and undo the same tasks, online and offline, leave and come back, and close
+// move, date, assign, rename, delete and restore the same tasks, online and offline, leave and come back, and close
 // their pages in the middle of it. In the end, all see the same; every word that somebody wrote is there once, unless
 // its writer was told otherwise; and nothing has gone back to what somebody had replaced.
 //
@@ -54,7 +53,6 @@ class Seat {
   tab = new Tab(this.#browser);
   store = makeStore();
   engine!: ShareEngine;
-  steps!: SharedSteps;
   isOnline = true;
   isWriting = false;
   #state: SyncState = 'synced';
@@ -95,7 +93,7 @@ class Seat {
     engine.onRefused = (unsent) => this.returned.push(unsent);
     engine.say = (text) => this.told.push(text);
     engine.tellDeleted = (_, taskIds) => this.onDeleted(taskIds);
-    Object.assign(this, { tab, store, engine, steps: new SharedSteps(engine) });
+    Object.assign(this, { tab, store, engine });
     this.#last = Promise.resolve();
   }
 
@@ -203,7 +201,7 @@ interface Choice {
   said: unknown;
   over: unknown;
   by: string;
-  /** Whether they have taken it back. */
+  /** Whether they have taken a tick back. */
   isUndone?: boolean;
 }
 
@@ -415,21 +413,16 @@ async function choose(life: Life, seat: Seat): Promise<void> {
     if (field === 'laneId') return engine.moveTask('share-list', id, String(said));
     return engine.editTask('share-list', id, { [field]: said });
   });
-  if (life.random() < 0.2) choice.isUndone = await undoSoon(life, seat);
-  if (field === 'status' && choice.isUndone) loseNext(life, id);
+  if (field !== 'status' || life.random() < 0.8) return;
+  await life.time.sleep(life.random() * 10_000);
+  if (seat.tab.closed || seat.engine.task('share-list', id)?.data.status !== 'done') return;
+  choice.isUndone = true;
+  loseNext(life, id);
+  void seat.do(() => seat.engine.setDone('share-list', id, false, task.laneId));
 }
 
 /** The next task of a series goes when the one before is open again, and with it what others are just writing there. */
 const loseNext = ({ deleted }: Life, id: string) => deleted.add(nextOccurrenceId({ id }));
-
-/** Takes back what a member has just done, unless they do something else first. Returns whether they have. */
-async function undoSoon({ time, random }: Life, seat: Seat): Promise<boolean> {
-  const { steps, tab } = seat;
-  const at = steps.newestAt;
-  await time.sleep(random() * 10_000);
-  const taken = !tab.closed && steps.newestAt === at && seat.do(() => steps.takeBack(at));
-  return Boolean(taken && 'undone' in taken);
-}
 
 async function add(life: Life, seat: Seat): Promise<void> {
   const title = life.newName(seat.name);
@@ -463,7 +456,6 @@ async function remove(life: Life, seat: Seat): Promise<void> {
     deletedByOthers.delete(each);
   }
   void seat.do(() => (seat.isOwner ? store.deleteTask(id) : engine.deleteTask('share-list', id)));
-  if (!seat.isOwner && random() < 0.5 && (await undoSoon(life, seat))) loseNext(life, id);
   const step = store.lastUndo;
   await time.sleep(random() * 8_000);
   if (seat.isOwner && random() < 0.5 && !tab.closed) seat.do(() => store.undoThis(step));
@@ -605,12 +597,9 @@ function faultsOf(life: Life): string[] {
   }
   for (const { id, field, said, over, by, isUndone } of choices) {
     if (deleted.has(id) || isReturned(id, by, isUndone ? over : said)) continue;
-    // Whoever has overruled somebody, and then takes that back, brings back what was there before both. A tick also
-    // overrules the column.
-    const isSame = (other: Choice) =>
-      other.id === id &&
-      ((other.field === field && other.over === over) || (other.field === 'status' && field === 'laneId'));
-    if (!isUndone && choices.some((other) => other.isUndone && isSame(other))) continue;
+    // Whoever takes a tick back also opens what others have ticked, and brings back its column.
+    const isReopened = choices.some((other) => other.isUndone && other.id === id);
+    if (!isUndone && isReopened && ['status', 'laneId'].includes(field)) continue;
     const now = (seen[id] as unknown as Record<string, unknown>)?.[field] ?? null;
     // Whoever has ticked it off after that has chosen the same.
     const isTicked = choices.some((other) => !other.isUndone && other.id === id && other.field === 'status');

@@ -1,7 +1,6 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
-import { SharedSteps } from '#cloud/sharing/shared-steps.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
@@ -16,7 +15,7 @@ import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { shellToast } from '#shell/toast.ts';
-import { addUndoSource, undoNewest } from '#shell/undo.ts';
+import { leaveToShare, undoNewest } from '#shell/undo.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
 
@@ -171,24 +170,23 @@ test('a tick that is taken back at once leaves a task in its column, and reopeni
   expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
 });
 
-test('Ctrl+Z takes back ticks on a shared list before what was done in the own plan, one after the other', async () => {
+test('Ctrl+Z leaves what was done on a shared list, says so once, and then goes on in the own plan', async () => {
   const records = ['Tent', 'Mug'].map((title) => makeRecord('s', title, { laneId: 'buy' }));
   const { store, engine, find } = await openList({}, records);
-  onTestFinished(addUndoSource(new SharedSteps(engine)));
+  engine.onActing = leaveToShare;
   store.batch('Added a task', () => store.addTask('Pay the rent'));
   await settled();
   for (const title of ['Tent', 'Mug']) {
     press('Mark done', row(title));
     await expect.poll(() => find(title)).toMatchObject({ status: 'done' });
   }
-  const isDone = (title: string) => Reflect.get(find(title) ?? {}, 'status') === 'done';
   const undo = () => {
     undoNewest({ store, current: 'shared', query: 's', go: vi.fn(), toast: shellToast(store) });
-    return [toastText(), isDone('Mug'), isDone('Tent'), store.data.tasks.length];
+    return [toastText(), store.data.tasks.length];
   };
-  expect(undo()).toEqual(['Undone — marked done.', false, true, 1]);
-  expect(undo()).toEqual(['Undone — marked done.', false, false, 1]);
-  expect(undo()).toEqual(['Undone — added a task.', false, false, 0]);
+  expect(undo()).toEqual(['What you did on “Trip” can’t be undone here.', 1]);
+  expect(undo()).toEqual(['Undone — added a task.', 0]);
+  expect(['Tent', 'Mug'].map((title) => find(title))).toMatchObject([{ status: 'done' }, { status: 'done' }]);
 });
 
 test('a screen reader tells whose tick has the focus, and which task was ticked', async () => {

@@ -7,7 +7,7 @@ import { showShareInvitations } from '#device/share-invitations.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
-import { addUndoSource } from '#shell/undo.ts';
+import { leaveToShare } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerDeletedTasks } from './deleted-by-others.ts';
 import {
@@ -30,15 +30,14 @@ function inSight(show: () => void): void {
  */
 export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<ShareEngine | undefined> {
   if (!sync.configured) return undefined;
-  const [engines, { SharedSteps }, { watchMentions }] = await Promise.all([
+  const [engines, { watchMentions }] = await Promise.all([
     import('#cloud/sharing/share-engine.ts'),
-    import('#cloud/sharing/shared-steps.ts'),
     import('#device/mentions.ts'),
   ]);
   const engine = await engines.ShareEngine.open(store, sync);
   const known = getShareEngine();
   if (known) return known;
-  addUndoSource(new SharedSteps(engine));
+  engine.onActing = leaveToShare;
   engine.onRefused = offerRefusedWords;
   engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;
