@@ -92,6 +92,19 @@ test('the section for tasks that pile up can be emptied in one step', () => {
   expect(store.data.tasks).toHaveLength(6);
 });
 
+test('a repeating task is not deleted with its section, and the button says so', () => {
+  const sitting = { ...onWork, createdAt: old };
+  const repeat = { unit: 'month', n: 1, from: 'scheduled' } as const;
+  const rent = makeTask('Pay the rent', { ...sitting, repeat, scheduledFor: '2026-04-01' });
+  const store = makeStore({
+    lists: [inbox, work],
+    tasks: [...['A', 'B', 'C'].map((title) => makeTask(title, sitting)), rent],
+  });
+  open(store);
+  press('Delete 3 that don’t repeat');
+  expect(sections()).toEqual({ Sitting: ['Pay the rent'] });
+});
+
 test('a task that was just ticked is not deleted with its section', () => {
   const store = makeStore({
     lists: [inbox],

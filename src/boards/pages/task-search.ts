@@ -18,7 +18,7 @@ import { isListSecluded } from '#plan/lists/lists-on-pages.ts';
 import { describeSearchFilters, suggestSearchFilters } from '#plan/search/filter-suggestions.ts';
 import { parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
 import { ghostingTasks, openTasks, staleTasks, stillOpen } from '#plan/tasks/task-queries.ts';
-import { type TaskSection, taskSections, tasksMatching, tasksToSweep } from '#plan/tasks/task-search.ts';
+import { type TaskSection, taskSections, tasksMatching } from '#plan/tasks/task-search.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
@@ -65,7 +65,10 @@ function taskRow(store: PlanStore, task: Task): HTMLElement {
   return renderTaskRow(store, task, { showWhen: true, madeOn: isOld ? made : undefined });
 }
 
-/** A section of the page with its tasks. If they tend to pile up, it has a button that deletes those that don't repeat. */
+/**
+ * A section of the page with its tasks. If they tend to pile up, it has a button that deletes them all, except repeating
+ * ones: each would take its series along.
+ */
 export function renderAllTasksSection(
   store: PlanStore,
   { id, title, note, warns, tasks }: TaskSection,
@@ -73,7 +76,7 @@ export function renderAllTasksSection(
   const draw = (some: readonly Task[]) => some.map((task) => taskRow(store, task));
   // On touch screens there is no Ctrl+Z, so a toast offers to undo the deletion.
   const isTouched = isTouchScreen();
-  const swept = tasksToSweep({ id, tasks });
+  const swept = id === 'rest' ? [] : tasks.filter(({ repeat }) => !repeat);
   const which = swept.length < tasks.length ? `${swept.length} that don’t repeat` : `all ${swept.length}`;
   const deleteAll = () => {
     const open = stillOpen(store.data, swept);
@@ -89,7 +92,7 @@ export function renderAllTasksSection(
     { class: 'at-section' },
     sectionHead(title, note, warns ? 'warn' : undefined),
     makeDiv('task-rows', drawStretches(`all-tasks:${id}`, tasks, draw)),
-    swept.length > 0 &&
+    swept.length > 2 &&
       makeDiv(
         'at-sweep',
         makeButton('mini-btn is-danger', deleteAll, `Delete ${which}`),

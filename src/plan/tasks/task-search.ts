@@ -58,15 +58,6 @@ export function taskSections(
   return sections.filter((section) => section.tasks.length > 0).map(({ holds, ...section }) => section);
 }
 
-/**
- * The tasks that a section offers to delete all at once, if they tend to pile up there. Repeating ones aren't among them:
- * each would take its series along, and a monthly one is always open for weeks.
- */
-export function tasksToSweep({ id, tasks }: Pick<TaskSection, 'id' | 'tasks'>): Task[] {
-  const once = tasks.filter(({ repeat }) => !repeat);
-  return id !== 'rest' && once.length > 2 ? once : [];
-}
-
 /** The tasks that match a search: by its text in their title, and by its filters. */
 export function tasksMatching(
   plan: PlanDocument,
