@@ -16,6 +16,10 @@ test('moving a task to another list says which goal it has lost, and Undo restor
   expect(toastText()).toBe('Moved to Home. It no longer serves “Run”.');
   press('Undo');
   expect(store.data.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: 'g-run' });
+  // A task of a goal stands there, and not on its list.
+  moveToListWithUndo(store, 't-buy-shoes', 'l-inbox');
+  expect(toastText()).toBe('Moved to Inbox. It no longer serves “Run”.');
+  press('Undo');
 
   const ids = store.data.tasks.map(({ id }) => id);
   tellLostGoals(store, ids, 'Moved 2 into a list', () =>

@@ -3,7 +3,7 @@ import { undoToast } from '#foundation/ui/toasts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
- * Runs an action that may move tasks to other lists. Such a move can remove a task from its goal. If that happens, a
+ * Runs an action that may move tasks to lists. Such a move can remove a task from its goal. If that happens, a
  * toast with Undo says so. Returns whether it was shown.
  */
 export function tellLostGoals(
@@ -14,14 +14,11 @@ export function tellLostGoals(
 ): boolean {
   const taskNow = (id: string) => recordById(store.data.tasks, id);
   const served = taskIds.flatMap((id) => {
-    const { goalId, listId } = taskNow(id) ?? {};
-    return goalId ? { id, goalId, listId } : [];
+    const goalId = taskNow(id)?.goalId;
+    return goalId ? { id, goalId } : [];
   });
   move();
-  const [first, ...others] = served.filter(({ id, goalId, listId }) => {
-    const task = taskNow(id);
-    return task && task.listId !== listId && task.goalId !== goalId;
-  });
+  const [first, ...others] = served.filter(({ id }) => taskNow(id)?.goalId === null);
   const goal = recordById(store.data.goals, first?.goalId);
   if (!goal) return false;
   const count = others.length + 1;

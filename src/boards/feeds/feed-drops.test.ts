@@ -37,7 +37,6 @@ test.each([
   ],
   ['boardOnly', 'l-garden', {}, { listId: 'l-garden', pillarId: 'p-home' }],
   ['board', 'g-sail', {}, { goalId: 'g-sail' }],
-  ['board', 'l-inbox', { goalId: 'g-sail' }, { listId: 'l-inbox', goalId: null }],
   ['pillar', 'p-work', { pillarId: 'p-home', pillarIds: ['p-home'] }, { pillarIds: ['p-work'] }],
   ['starred', 'yes', {}, { starred: true }],
   ['impact', 'high', {}, { impact: 'high' }],

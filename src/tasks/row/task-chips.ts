@@ -85,7 +85,7 @@ function whereChip({ store, task }: ChipView): HTMLElement {
     className,
     'Move it',
     (chip) =>
-      openListPicker(chip, store, task.listId, (listId) => {
+      openListPicker(chip, store, goal ? null : task.listId, (listId) => {
         moveToListWithUndo(store, task.id, listId);
       }),
     dots,

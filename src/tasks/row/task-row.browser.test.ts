@@ -353,6 +353,18 @@ test('moving to another list is one step, and the toast can undo it', async () =
   expect(store.data.tasks[0]?.listId).toBe('l-home');
 });
 
+test('a task can be taken out of its goal into the list on which it is', () => {
+  const store = makeStore({
+    lists: [makeList('Home')],
+    goals: [makeGoal('Run')],
+    tasks: [makeTask('Milk', { listId: 'l-home', goalId: 'g-run' })],
+  });
+  showRows(store);
+  press('→ Run', main);
+  press('Home');
+  expect([store.data.tasks[0]?.goalId, main.querySelector('.m-where')?.textContent]).toEqual([null, 'Home']);
+});
+
 test('the day can be chosen from a menu', () => {
   setClock('2026-03-04T10:00:00Z');
   const store = makeStore({

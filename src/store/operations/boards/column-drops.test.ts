@@ -70,6 +70,12 @@ test.each<[string, Partial<Task>, Omit<TaskMove, 'label'>, Partial<Task>]>([
     { scheduledFor: null, shortlisted: false },
   ],
   [
+    'to the list on which the task is already keeps its goal',
+    { goalId: 'g-learn' },
+    { listId: 'l-inbox', status: 'done' },
+    { goalId: 'g-learn', status: 'done' },
+  ],
+  [
     'releases a task',
     {},
     { status: 'released' },

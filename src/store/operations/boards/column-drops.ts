@@ -54,7 +54,8 @@ export const columnDropOperations = {
       // The copy that all these changes go into, so each of them sees what the ones before it have changed.
       const task = this.edit('tasks', taskId);
       if (!task) return;
-      if (move.listId) this.moveTaskToList(taskId, move.listId);
+      // Where it is already, it keeps its goal.
+      if (move.listId && move.listId !== task.listId) this.moveTaskToList(taskId, move.listId);
       if (move.pillarId) this.fileTaskUnder(taskId, 'pillar', move.pillarId);
       if (move.goalId) this.fileTaskUnder(taskId, 'goal', move.goalId);
       changeFields(this, task, move);

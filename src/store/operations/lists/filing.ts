@@ -24,7 +24,7 @@ export const filingOperations = {
     const list = recordById(this.data.lists, listId);
     if (!task || !list) return;
     const isFresh = this.fresh.has(taskId);
-    // A task that is already there keeps its pillars. But one of a goal stands with the goal, and leaves it.
+    // A task of a goal stands with the goal, also if it is on this list, and leaves it. Any other keeps its pillars here.
     const isThere = task.listId === listId && (task.goalId ?? null) === (list.goalId ?? null);
     if (isThere && !isFresh) return;
     const pillarIds = list.goalId ? [] : pillarIdsOf(list);
