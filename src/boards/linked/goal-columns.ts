@@ -26,7 +26,7 @@ import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable, isOffered } from '#tasks/linkable-tasks.ts';
+import { isLinkable, isOffered } from '#tasks/linkable-items.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 

@@ -14,7 +14,7 @@ import { listLabelById } from '#plan/lists/owned-lists.ts';
 import { stillOpen } from '#plan/tasks/task-queries.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import { openScreen } from '#shell/openers.ts';
-import { isLinkable } from '#tasks/linkable-tasks.ts';
+import { isLinkable } from '#tasks/linkable-items.ts';
 import { setTaskDone } from '#tasks/row/tick-press.ts';
 import type { EventView } from './event-view.ts';
 

@@ -7,7 +7,7 @@ import { derived } from '#plan/document/derived.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable } from '#tasks/linkable-tasks.ts';
+import { isLinkable } from '#tasks/linkable-items.ts';
 import { buildPillarChips } from '#tasks/pillar-chips.ts';
 import { itemLinksField } from '#tasks/window/item-links.ts';
 import { windowRow } from '#tasks/window/item-window.ts';

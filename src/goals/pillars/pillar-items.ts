@@ -11,7 +11,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable, isOffered } from '#tasks/linkable-tasks.ts';
+import { isLinkable, isOffered } from '#tasks/linkable-items.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 /** Opens the Create sheet for a new item of a pillar. */

@@ -9,7 +9,7 @@ import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { whenShellStarts } from '#shell/layers.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable } from '#tasks/linkable-tasks.ts';
+import { isLinkable } from '#tasks/linkable-items.ts';
 import { type RichLinkProvider, registerRichLinkProvider, type TextLinkKind } from './item-links.ts';
 
 const daysBack = 30;

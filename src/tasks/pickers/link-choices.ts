@@ -3,7 +3,7 @@ import { cutText } from '#foundation/text.ts';
 import type { LinkChoices } from '#foundation/ui/link-chips.ts';
 import { derived } from '#plan/document/derived.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { isOffered, openHome } from '#tasks/linkable-tasks.ts';
+import { isOffered, openHome } from '#tasks/linkable-items.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 const longestLabel = 60;
