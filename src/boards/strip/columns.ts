@@ -6,7 +6,6 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { bindGroupOrderDrag } from '#pages/group-order-drag.ts';
 import { type BoardColumn, groupIntoColumns } from '#plan/boards/board-columns.ts';
 import { unassignedLaneId } from '#plan/boards/lanes.ts';
-import type { Habit } from '#plan/document/habit-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { renderStripColumn } from './column.ts';
 import { habitGroupValue, type Strip } from './content.ts';
@@ -22,11 +21,9 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
     (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
       notes.has(unassignedLaneId) ||
       habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
-  const beside = (habit: Habit) => strip.laneOfHabit(habit) !== undefined;
-  const ofHabits = isByColumn
-    ? []
-    : habits.flatMap((habit) => (beside(habit) ? [] : (habitGroupValue(strip, habit) ?? [])));
-  return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds, ofHabits).filter(
+  const grouped = isByColumn ? [] : habits.filter((habit) => !strip.laneOfHabit(habit));
+  const needed = grouped.flatMap((habit) => habitGroupValue(strip, habit) ?? []);
+  return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds, needed).filter(
     ({ unassigned }) => !unassigned || isNeeded,
   );
 }

@@ -509,6 +509,25 @@ test('where a grouping makes the columns, tasks keep their order, and habits can
   expect(store.undoLabel).toBeUndefined();
 });
 
+test('grouped by pillar, a habit stands under its own, also where no task is', () => {
+  const onHome = { listId: 'l-home' };
+  const store = makeStore({
+    lists: [makeList('Home')],
+    pillars: [makePillar('Health'), makePillar('Work')],
+    habits: [makeHabit('Stretch', { ...onHome, pillarId: 'p-health' }), makeHabit('Read', onHome)],
+  });
+  show(store, { config: { group: 'pillar' } });
+  const habitsIn = () =>
+    [...main.querySelectorAll('.habit-card')].map((card) => card.closest('.bcol')?.ariaLabel);
+  expect(habitsIn()).toEqual(['Health', 'No pillar']);
+  store.addTask('Write', { ...onHome, pillarId: 'p-work' });
+  drawNow();
+  expect([labels(), habitsIn()]).toEqual([
+    ['Health', 'Work', 'No pillar'],
+    ['Health', 'No pillar'],
+  ]);
+});
+
 test('a habit is taken by the columns where it would then stand, and gets the Priority Pin by the one for pinned items', () => {
   const lanes = [
     lane('Ideas'),

@@ -77,10 +77,10 @@ function groupColumns(
   tasks: readonly Task[],
   group: string,
   today: DayKey,
-  others?: readonly string[],
+  needed?: readonly string[],
 ): BoardColumn[] {
   const by = groupingOn('board', group) ? group : 'tag';
-  return groupTasks('board', tasks, by, { plan, today }, others).map(({ items, ...column }) => ({
+  return groupTasks('board', tasks, by, { plan, today }, needed).map(({ items, ...column }) => ({
     ...column,
     ...(by === 'tag' && !column.empty && { label: `#${column.label}` }),
     tasks: items,
@@ -92,8 +92,8 @@ const sortForView = (tasks: readonly Task[], { sort, dir, pinnedFirst }: BoardVi
 
 /**
  * The columns of a board. `lanes` has all its lanes; `laneIds` limits which of its own columns are returned. When the
- * board is grouped by something else, the lanes that stay beside the groups take their tasks first. `others` has the values of
- * things that aren't tasks, so that there is a column for each.
+ * board is grouped by something else, the lanes that stay beside the groups take their tasks first. Groups whose ids are
+ * `needed` are there even without a task.
  */
 export function groupIntoColumns(
   plan: PlanDocument,
@@ -102,14 +102,14 @@ export function groupIntoColumns(
   lanes: readonly Lane[],
   day: DayKey = todayKey(),
   laneIds?: readonly string[],
-  others?: readonly string[],
+  needed?: readonly string[],
 ): BoardColumn[] {
   const sorted = sortForView(tasks, view);
   if (view.group === 'column') return ownColumns(sorted, view, lanes, day, laneIds);
   const beside = lanes.filter((lane) => laneSlot(lane) === mainSlot && lane.beside && !lane.done);
   const byLane = groupBy(sorted, besideLaneFinder(beside, day));
   return [
-    ...orderColumns(groupColumns(plan, byLane.get(undefined) ?? [], view.group, day, others), view),
+    ...orderColumns(groupColumns(plan, byLane.get(undefined) ?? [], view.group, day, needed), view),
     ...beside.map(
       (lane): BoardColumn => ({
         id: lane.id,

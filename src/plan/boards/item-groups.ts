@@ -120,19 +120,22 @@ export function groupsOf<Item>(
     );
 }
 
-/** Tasks in the groups of a page, or in none if the page doesn't know the grouping. */
+/**
+ * Tasks in the groups of a page, or in none if the page doesn't know the grouping. Groups whose ids are `needed` are there
+ * even without a task.
+ */
 export function groupTasks(
   page: GroupingPage,
   tasks: readonly Task[],
   stored: string,
   at: PlanToday,
-  others: readonly string[] = [],
+  needed: readonly string[] = [],
 ): ItemGroup<Task>[] {
   const by = groupingOn(page, stored);
   if (!by) return [];
   const idsOf = groupFinder(page, by, at);
   const held = groupByEach(tasks, (task) => idsOf(taskItem(task)));
-  for (const id of others) if (!held.has(id)) held.set(id, []);
+  for (const id of needed) if (!held.has(id)) held.set(id, []);
   return groupsOf(page, by, held, at.plan);
 }
 
