@@ -134,6 +134,7 @@ describe('what a Feed Box pulls', () => {
       'past',
     ],
     ['goals of every category', { kinds: ['vision'] }, {}, 'Run'],
+    ['goals with a pillar as such', { kinds: ['vision'], pullFrom: { nowhere: false } }, {}, 'Run'],
   ])('%s', (_what, fields, options, expected) => {
     expect(said(spec(fields), options)).toBe(`: ${expected}`.trim());
   });
@@ -141,6 +142,7 @@ describe('what a Feed Box pulls', () => {
   test('items on an open list whatever the state of their goal, other tasks if it is active, and habits until it is archived', () => {
     const goals = [
       makeGoal('Run'),
+      makeGoal('Row', { status: 'maintaining' }),
       makeGoal('Sail', { status: 'dormant' }),
       makeGoal('Fly', { status: 'achieved' }),
       makeGoal('Ski', { archivedAt: '2026-01-01T00:00:00Z' }),
@@ -153,6 +155,8 @@ describe('what a Feed Box pulls', () => {
     const served = ['g-run', 'g-sail', 'g-fly'].flatMap((goalId) =>
       lists.map(({ id: listId }) => makeTask(`${goalId} ${listId}`, { goalId, listId, scheduledFor: day })),
     );
+    lists.push(makeList('Row', { isDefault: true, goalId: 'g-row' }));
+    served.push(makeTask('scull', { listId: 'l-row', scheduledFor: day }));
     const habits = [
       makeHabit('jog', { goalId: 'g-run' }),
       makeHabit('tack', { goalId: 'g-sail' }),
@@ -171,6 +175,7 @@ describe('what a Feed Box pulls', () => {
       'g-sail l-errands',
       'jog',
       'paint',
+      'scull',
       'tack',
     ]);
   });

@@ -121,8 +121,10 @@ function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksDay = rulesMention(asked.rules, 'day');
   const lensLists = new Set(asked.wrap?.lists);
   const named = new Set([...boardsNamedIn(asked.rules), ...lensLists]);
-  const kept = plan.goals.filter((goal) => goalCategory(goal) === 'goal');
-  const openBoards = new Set([...listBoards(plan, { includeHidden: true }), ...kept].map(({ id }) => id));
+  const activeGoals = plan.goals.filter((goal) => goalCategory(goal) === 'goal');
+  const openBoards = new Set(
+    [...listBoards(plan, { includeHidden: true }), ...activeGoals].map(({ id }) => id),
+  );
   const someday = new Set(asksBoard ? [] : plan.lists.filter((list) => list.someday).map((list) => list.id));
   const hidden = (place: string): ReadonlySet<string> =>
     asksBoard ? new Set() : hiddenIdsInPlace(plan, asked.place ?? place);

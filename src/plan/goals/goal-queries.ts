@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { derivedGroups } from '#plan/document/derived.ts';
+import { derived, derivedGroups } from '#plan/document/derived.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
@@ -18,6 +18,13 @@ export function goalsWorkedFor({ lists }: Pick<PlanDocument, 'lists'>): (task: T
     lists.map((list) => [list.id, [...goalsServedByList(list), list.goalId ?? '']] as const),
   );
   return (task) => uniqueIds([...goalsOfTask(task), ...(goalsByList.get(task.listId) ?? [])]);
+}
+
+const goalsOfTaskIn = derived(goalsWorkedFor);
+
+/** The goals under which a task is found: all that it works towards, and that of its project. */
+export function goalsToFindTask(plan: PlanDocument, task: Task): string[] {
+  return uniqueIds([...goalsOfTaskIn(plan)(task), goalOfTask(plan, task)]);
 }
 
 const tasksByGoal = derivedGroups('tasks', goalsWorkedFor);

@@ -12,6 +12,7 @@ import {
 import { groupLensTasks } from '#plan/boards/item-groups.ts';
 import { sortLensTasks } from '#plan/boards/item-sorting.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { pillarFields } from '#plan/links/record-links.ts';
 import { describeFilter } from './filter-words.ts';
 import {
   goalMatchesFilter,
@@ -28,7 +29,7 @@ import {
 const day = '2026-03-10';
 const plan = makePlan({
   pillars: [makePillar('Health'), makePillar('Work')],
-  goals: [makeGoal('Run', { pillarId: 'p-health', targetDate: '2026-03-12' })],
+  goals: ['Run', 'Rest'].map((title) => makeGoal(title, { pillarId: 'p-health', targetDate: '2026-03-12' })),
   projects: [makeProject('Shed')],
   lists: [
     makeList('Inbox', { isInbox: true }),
@@ -37,7 +38,12 @@ const plan = makePlan({
   ],
 });
 const tasks = [
-  makeTask('run', { goalId: 'g-run', scheduledFor: '2026-03-09', tags: ['home/garden', 'fun'] }),
+  makeTask('run', {
+    goalId: 'g-run',
+    links: [{ kind: 'goal', id: 'g-rest' }],
+    scheduledFor: '2026-03-09',
+    tags: ['home/garden', 'fun'],
+  }),
   makeTask('shop', { listId: 'l-errands', scheduledFor: '2026-03-15', estimateMin: 15, starred: true }),
   makeTask('saw', { listId: 'l-shed', scheduledFor: '2026-03-16', tags: ['home'], note: 'Buy wood' }),
   makeTask('think', {
@@ -53,6 +59,7 @@ test.each<[TaskLens, string, string]>([
   [{ statuses: ['open', 'done'], due: 'today' }, 'on today, open or done', 'done'],
   [{ pillars: ['p-health'] }, 'in Health', 'run think'],
   [{ pillars: ['p-health'], except: ['pillars'] }, 'not in Health', 'shop saw'],
+  [{ goals: ['g-rest'] }, 'for Rest', 'run'],
   [{ goals: ['g-run'], lists: ['l-errands'] }, 'for Run, in Errands', 'run shop'],
   [{ goals: ['g-run'], lists: ['l-errands'], except: ['lists'] }, 'for Run, not in Errands', 'run'],
   [{ projects: ['pr-shed', 'pr-gone'] }, 'in Shed or ?', 'saw'],
@@ -96,6 +103,9 @@ test('other records are narrowed by the facets they have', () => {
   expect(projectMatchesFilter(plan, project, { goals: ['g-run'], except: ['goals'] }, day)).toBe(true);
   expect(habitMatchesFilter(plan, makeHabit('Walk'), { text: 'WAL' })).toBe(true);
   expect(habitMatchesFilter(plan, makeHabit('Walk'), health)).toBe(false);
+  expect(habitMatchesFilter(plan, makeHabit('Walk', pillarFields(['p-work', 'p-health'])), health)).toBe(
+    true,
+  );
   const note = makeNote('Plan', { attachedToType: 'goal', attachedToId: 'g-run', body: 'Shoes' });
   expect(noteMatchesFilter(plan, note, { ...health, goals: ['g-run'], text: 'shoes' })).toBe(true);
   expect(noteMatchesFilter(plan, makeNote('Plan'), { goals: ['g-run'] })).toBe(false);

@@ -7,7 +7,8 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { DayRange, TaskLens } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalOfTask, pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
+import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
+import { pillarsOfTask, projectOfTask } from '#plan/goals/pillars.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { matchSearchFilters, parseSearchFilters } from '#plan/search/filter-tokens.ts';
 import { impactOf } from '#plan/tasks/impact.ts';
@@ -187,7 +188,7 @@ function taskTextTest(plan: PlanDocument, text: string, day: DayKey): Test<Task>
 function placeTests(plan: PlanDocument, lens: TaskLens): { tests: FacetTests<Task>; inAny?: Test<Task> } {
   const [inGoals, inProjects, inLists] = [among(lens.goals), among(lens.projects), among(lens.lists)];
   const tests = {
-    goals: (task: Task) => inGoals(goalOfTask(plan, task)),
+    goals: (task: Task) => goalsToFindTask(plan, task).some(inGoals),
     projects: (task: Task) => inProjects(projectOfTask(plan, task)?.id),
     lists: (task: Task) => inLists(task.listId),
   };
@@ -278,7 +279,7 @@ export function projectMatchesFilter(
 /** Whether a habit passes those facets of a lens that habits have. */
 export function habitMatchesFilter(_plan: PlanDocument, habit: Habit, lens: TaskLens): boolean {
   return lensTest<Habit>(lens, {
-    pillars: () => pillarIdsOf(habit).some(among(lens.pillars)),
+    pillars: (item) => pillarIdsOf(item).some(among(lens.pillars)),
     goals: ({ goalId }) => among(lens.goals)(goalId),
     projects: ({ projectId }) => among(lens.projects)(projectId),
     text: ({ label }) => containsText(lens.text, [label]),

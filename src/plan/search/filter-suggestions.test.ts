@@ -6,16 +6,21 @@ import { matchSearchFilters, parseSearchFilters } from './filter-tokens.ts';
 const day = '2026-03-10';
 const plan = makePlan({
   pillars: [makePillar('Health'), makePillar('Home')],
-  goals: [makeGoal('Marathon', { pillarId: 'p-health' })],
+  goals: ['Marathon', 'Sleep'].map((title) => makeGoal(title, { pillarId: 'p-health' })),
   lists: [
     makeList('Inbox', { isInbox: true }),
     makeList('Home repairs', { pillarId: 'p-home' }),
     makeList('Errands'),
+    makeList('Health'),
   ],
   tasks: [
     makeTask('Call the doctor', { pillarId: 'p-health', scheduledFor: day }),
     makeTask('Call the plumber', { listId: 'l-home-repairs' }),
-    makeTask('Long run', { goalId: 'g-marathon', listId: 'l-errands' }),
+    makeTask('Long run', {
+      goalId: 'g-marathon',
+      links: [{ kind: 'goal', id: 'g-sleep' }],
+      listId: 'l-errands',
+    }),
     makeTask('Call the bank', { status: 'done', scheduledFor: day }),
   ],
 });
@@ -26,15 +31,17 @@ test('a token being typed is completed, the one that finds most first', () => {
   expect(suggest('call is:t')).toEqual(['call is:today 1']);
   expect(suggest('in:rep')).toEqual(['in:repairs 1']);
   expect(suggest('g:')[0]).toBe('p:health 2');
+  expect(suggest('g:sl')).toEqual(['g:sleep 1']);
   expect(suggest('call').concat(suggest('note:x'), suggest(':today'), suggest('tag:ho'))).toEqual([]);
 });
 
-test('each count is what the query then finds', () => {
+test('each suggestion finds its place, and as many tasks as it says', () => {
   for (const text of ['', 'call ', 'is:unscheduled p:', 'in:errands p:', 'in:errands is:', 'p:zebra in:']) {
     const suggestions = suggestSearchFilters(plan, text, day, 20);
     expect(suggestions.length).toBeGreaterThan(4);
-    for (const { insert, count } of suggestions) {
+    for (const { label, insert, count } of suggestions) {
       const filters = parseSearchFilters(plan, insert);
+      if (!label.startsWith('is:')) expect(filters.where.at(-1)?.name).toBe(label.replace(/^\w+:/, ''));
       const found = plan.tasks.filter(
         (task) =>
           task.status === 'open' &&

@@ -3,7 +3,8 @@ import { todayKey } from '#foundation/dates.ts';
 import { searchForm } from '#foundation/text-match.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
+import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
+import { pillarsOfTask } from '#plan/goals/pillars.ts';
 import { type ItemDestination, matchDestination, typedDestinations } from '#plan/typing/destinations.ts';
 import {
   matchSearchFilters,
@@ -42,13 +43,14 @@ function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFi
       everywhere += 1;
       continue;
     }
-    const goal = goalOfTask(plan, task);
-    const keys = pillarsOfTask(plan, task).map((id) => placeKey({ kind: 'pillar', id }));
-    keys.push(placeKey({ kind: 'list', id: task.listId }));
-    if (goal) keys.push(placeKey({ kind: 'goal', id: goal }));
+    const keys = [
+      placeKey({ kind: 'list', id: task.listId }),
+      ...pillarsOfTask(plan, task).map((id) => placeKey({ kind: 'pillar', id })),
+      ...goalsToFindTask(plan, task).map((id) => placeKey({ kind: 'goal', id })),
+    ];
     for (const key of new Set(keys)) counts.set(key, (counts.get(key) ?? 0) + 1);
   }
-  return (place: ItemDestination | null) => everywhere + (place ? (counts.get(placeKey(place)) ?? 0) : 0);
+  return (place: ItemDestination) => everywhere + (counts.get(placeKey(place)) ?? 0);
 }
 
 /** Tokens that the last word of a query could become, those that find the most open tasks first. */
@@ -81,13 +83,15 @@ export function suggestSearchFilters(
     for (const { destination, lowered } of typedDestinations(plan).candidates) {
       if (!lowered.includes(value)) continue;
       const prefix = placePrefix[destination.kind];
+      // A token is a single word, and has to find this place and no other.
       const words = lowered.trim().split(/\s+/);
       const finds = (word: string) => matchDestination(plan, word)?.id === destination.id;
-      const name = [...words, words.join('')].find(finds) ?? words[0] ?? '';
+      const name = [...words, words.join('')].find(finds);
+      if (!name) continue;
       suggestions.push({
         label: `${prefix}:${destination.name}`,
         insert: `${head}${prefix}:${name}`,
-        count: countIn(matchDestination(plan, name)),
+        count: countIn(destination),
         hint: `everything in ${destination.name}`,
       });
     }

@@ -3,7 +3,8 @@ import { addDays, dateKeyOf, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { goalOfTask, pillarsOfTask } from '#plan/goals/pillars.ts';
+import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
+import { pillarsOfTask } from '#plan/goals/pillars.ts';
 import { hasTag } from '#plan/tasks/tag-paths.ts';
 import { isGhosting, isWaiting, taskKind } from '#plan/tasks/task-queries.ts';
 import { type ItemDestination, matchDestination } from '#plan/typing/destinations.ts';
@@ -162,7 +163,7 @@ function placeHolds(plan: PlanDocument, place: FilterPlace, task: Task): boolean
   if (place.kind === 'list') return task.listId === place.id;
   return place.kind === 'pillar'
     ? pillarsOfTask(plan, task).includes(place.id)
-    : goalOfTask(plan, task) === place.id;
+    : goalsToFindTask(plan, task).includes(place.id);
 }
 
 /**
