@@ -9,7 +9,7 @@ import {
   weekdayOf,
 } from '#foundation/dates.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
-import { anchoredDayOfMonth, type RepeatRuleDraft, workWeek } from './repeat-rules.ts';
+import { anchorRepeatToDate, isRepeatDay, type RepeatRuleDraft, workWeek } from './repeat-rules.ts';
 
 /** The parts of a rule that say when it repeats; the rest says from when and how often. */
 export type RepeatShape = Omit<RepeatRuleDraft, 'until' | 'count' | 'from'>;
@@ -59,17 +59,19 @@ export function repeatPresets(day: DayKey): RepeatPreset[] {
  */
 export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
   if (rule.unit !== 'month' || rule.fixed) return rule;
-  if (rule.monthMode !== 'weekday') {
-    return { ...rule, fixed: true, monthMode: 'date', dayOfMonth: anchoredDayOfMonth(rule, day) };
-  }
-  const weekOfMonth = rule.weekOfMonth ?? Math.min(5, Math.ceil(dayNumber(day) / 7));
-  return { ...rule, fixed: true, weekday: weekdayOf(day), weekOfMonth };
+  const anchored = anchorRepeatToDate(rule, day);
+  return anchored.fixed ? anchored : { ...anchored, fixed: true, monthMode: 'date' };
 }
 
-/** The rule of something that moves to another day. A rule for the weekday that it was on is now for the new one. */
-export function onNewWeekday(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
-  const isOnOwnDay = rule.days?.length === 1 && rule.days[0] === weekdayOf(from);
-  return isOnOwnDay ? { ...rule, days: [weekdayOf(to)] } : rule;
+/**
+ * The rule of something that moves to another day. One for the weekday or the day of the month that it was on is now for
+ * the new one.
+ */
+export function onNewDay(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
+  if (from === to || !isRepeatDay(rule, from) || rule.monthMode === 'lastDay') return rule;
+  if (rule.unit === 'week') return rule.days?.length === 1 ? { ...rule, days: [weekdayOf(to)] } : rule;
+  const { fixed, dayOfMonth, ...loose } = rule;
+  return fixed ? anchorForPicker(loose, to) : rule;
 }
 
 /** The days of a rule with their article: "a Monday or Wednesday", "the 15th". */

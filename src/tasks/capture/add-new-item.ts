@@ -84,9 +84,10 @@ export function addNewTask(item: NewItem): Task {
     if (pillarIds.length) store.setPillars('task', id, [...pillarIds, ...pillarIdsOf(added)]);
     if (options.tag) store.addTagTo('task', id, options.tag);
 
-    const repeat = newRepeat(entry, line);
+    const chosenDay = newTaskDay(item, line, added.listId, madeFor?.day);
+    const repeat = newRepeat(entry, line, chosenDay);
     const start = entry.time ?? line.scheduledStart ?? madeFor?.start ?? null;
-    const day = newTaskDay(item, line, added.listId, madeFor?.day) ?? (repeat ? todayKey() : null);
+    const day = chosenDay ?? (repeat ? todayKey() : null);
     if (day !== added.scheduledFor || start !== added.scheduledStart) store.scheduleTask(id, day, start);
 
     const { deadline, deadlineTime, impact } = entry;

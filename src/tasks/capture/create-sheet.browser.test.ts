@@ -741,17 +741,53 @@ test('A task made from a note takes over its text and its pillars, and links to 
   expect(store.data.tasks[0]).toMatchObject({ note: note.body, pillarId: 'p-home', noteId: note.id });
 });
 
-test('An event that repeats on its weekday repeats on the new one when another day is chosen', async () => {
+test.each([
+  ['Weekly', 'BYDAY=WE', { unit: 'week', days: [3] }],
+  ['Monthly', 'BYMONTHDAY=4', { unit: 'month', fixed: true, dayOfMonth: 4 }],
+])('A chosen rule, %s, follows a new task or event to another day', async (preset, line, repeat) => {
+  const openEventEditor = vi.fn();
+  registerOpeners({ openEventEditor });
+  const store = makeStore();
+  const choose = async (kind: 'event' | 'task') => {
+    open(store, { kind, slot: { date: '2026-03-05', start: '15:00' } });
+    await type('Dentist');
+    press('+ Repeat');
+    press(preset);
+    buttonsNamed('Save').at(-1)?.click();
+    press('Tomorrow');
+  };
+  await choose('event');
+  press('Next');
+  await vi.waitFor(() => expect(openEventEditor).toHaveBeenCalled());
+  expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain(line);
+  await choose('task');
+  press('Save');
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', repeat });
+});
+
+test('A new event begins on a day of its chosen rule, which follows it from there', async () => {
   const openEventEditor = vi.fn();
   registerOpeners({ openEventEditor });
   open(makeStore(), { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
   await type('Dentist');
   press('+ Repeat');
+  await userEvent.fill(field('Type a repeat rule'), 'every friday');
+  await type('{Enter}');
   buttonsNamed('Save').at(-1)?.click();
+  expect(pressed()).toContain('Fri Mar 6');
   press('Tomorrow');
   press('Next');
-  await vi.waitFor(() => expect(openEventEditor).toHaveBeenCalled());
+  await vi.waitFor(() => expect(openEventEditor.mock.lastCall?.[1].seed.date).toBe('2026-03-04'));
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
+});
+
+test('A typed rule keeps its weekday when another day is chosen, again and again', async () => {
+  const store = makeStore();
+  open(store);
+  await type('Gym every tuesday');
+  for (const day of ['Tomorrow', 'Today', 'Tomorrow']) press(day);
+  press('Save');
+  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', repeat: { days: [2] } });
 });
 
 test('A repeating event begins on the first of its days from the pressed one on', async () => {

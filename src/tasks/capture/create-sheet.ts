@@ -17,7 +17,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newItem, newRepeat, readTitle } from './new-item.ts';
+import { type NewItem, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -194,10 +194,10 @@ class CreateSheet implements SavingSheet {
   }
 
   #drawAdd(): void {
-    const { kind, event } = this.item;
+    const { kind } = this.item;
     const word = this.#busyWord.value;
     // Repeating events are created in their own window, which opens next.
-    const goesOn = kind === 'event' && newRepeat(event, this.#line.read()) !== null;
+    const goesOn = kind === 'event' && newEventTime(this.item, this.#line.read()).repeat !== null;
     this.#add.textContent = word ?? (goesOn ? 'Next' : addLabel(kind));
     this.#add.disabled = word !== null;
   }

@@ -6,9 +6,9 @@ import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources
 import { endDayText } from '#plan/calendar/event-draft.ts';
 import { dayClockOf, endClock } from '#plan/calendar/event-hours.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
-import { onNewWeekday } from '#plan/tasks/repeat-choices.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
 import { dayPickBar } from '#tasks/pickers/day-pick-bar.ts';
 import { ringLine } from '#tasks/pickers/ring-line.ts';
@@ -16,8 +16,8 @@ import { settledField } from '#tasks/settled-field.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { newEventTime } from './new-event-time.ts';
-import { type NewEvent, newRepeat } from './new-item.ts';
+import { firstDayOf, newEventTime } from './new-event-time.ts';
+import { chooseRepeat, type NewEvent } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
@@ -36,8 +36,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, allDay, start, end, minutes } = newEventTime(item, line);
-  const repeat = newRepeat(event, line);
+  const { day, allDay, start, end, minutes, repeat } = newEventTime(item, line);
   const { notice } = event;
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
@@ -67,16 +66,17 @@ export function newEventFields(view: FieldsView): Child[] {
     });
     return field;
   };
+  const setRepeat = (rule: RepeatRule | null, from = day) => {
+    const first = rule ? firstDayOf(rule, from) : from;
+    if (first !== day) event.day = first;
+    chooseRepeat(event, rule, first);
+  };
   const repeatField: NewRepeatField = {
     rule: repeat,
     day,
     isEvent: true,
-    set: (rule) => {
-      event.repeat = rule;
-    },
-    move: (picked, rule) => {
-      Object.assign(event, { day: picked, repeat: rule });
-    },
+    set: setRepeat,
+    move: (picked, rule) => setRepeat(rule, picked),
   };
   const calendarMenu = choiceMenu('Calendar', calendars, event.calendarId, (id) => {
     event.calendarId = id;
@@ -88,8 +88,6 @@ export function newEventFields(view: FieldsView): Child[] {
     fieldRow(
       'Day',
       dayPickBar(day, (picked) => {
-        const moved = repeat && onNewWeekday(repeat, day, picked);
-        if (moved !== repeat) event.repeat = moved;
         event.day = picked;
       }),
     ),

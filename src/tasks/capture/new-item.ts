@@ -13,6 +13,7 @@ import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
+import { onNewDay } from '#plan/tasks/repeat-choices.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -46,6 +47,8 @@ export interface NewTask {
   reminder?: NewReminder | null;
   impact?: Impact;
   repeat?: RepeatRule | null;
+  /** The day that the item had when the person chose the rule. */
+  repeatDay?: DayKey;
   pillarIds: readonly string[];
   links: readonly ItemLink[];
   /** A link that the title suggests but the person has removed, as "pillar:<id>" or "goal:<id>". */
@@ -68,6 +71,7 @@ export interface NewEvent {
   minutes?: number | undefined;
   allDay?: boolean | undefined;
   repeat?: RepeatRule | null;
+  repeatDay?: DayKey;
   /** Minutes before the start, or -1 for no notification. */
   notice: number;
   calendarId: string;
@@ -276,9 +280,20 @@ export function chooseTime(task: NewTask, line: SmartAddResult, time: ClockTime 
   task.replacedTime = line.scheduledStart;
 }
 
-/** The repeat rule of a new task or event. */
-export function newRepeat({ repeat }: NewTask | NewEvent, line: SmartAddResult): RepeatRule | null {
-  return repeat === undefined ? typedRepeat(line) : repeat;
+/** Gives a new task or event on a day a repeat rule that the person chose. */
+export function chooseRepeat(item: NewTask | NewEvent, repeat: RepeatRule | null, day: DayKey | null): void {
+  item.repeat = repeat;
+  item.repeatDay = day ?? todayKey();
+}
+
+/** The repeat rule of a new task or event on a day. One that was chosen for another day follows to this one. */
+export function newRepeat(
+  { repeat, repeatDay }: NewTask | NewEvent,
+  line: SmartAddResult,
+  day: DayKey | null,
+): RepeatRule | null {
+  if (repeat === undefined) return typedRepeat(line);
+  return repeat && repeatDay ? onNewDay(repeat, repeatDay, day ?? todayKey()) : repeat;
 }
 
 /** The reminder of a new task, if it has one. */

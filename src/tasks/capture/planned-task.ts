@@ -35,7 +35,7 @@ export function plannedTask(item: NewItem, line: SmartAddResult, listId: string)
   const reminder = newReminder(task, line);
   return {
     ...planned,
-    repeat: newRepeat(task, line),
+    repeat: newRepeat(task, line, scheduledFor),
     ...(reminder
       ? plannedReminder(store.data, reminder, { ...planned, goalId: null })
       : { remindAt: null, remindRule: null }),

@@ -18,7 +18,7 @@ import { NEW_LABEL } from './create-kinds.ts';
 import { clearQuickAddDraft, draftOwner, readQuickAddDraft, saveQuickAddDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { fieldRow } from './field-row.ts';
-import { chooseTime, type NewItem, newItem, newTaskListId } from './new-item.ts';
+import { chooseRepeat, chooseTime, type NewItem, newItem, newTaskListId } from './new-item.ts';
 import { plannedTask, ringOfNewTask } from './planned-task.ts';
 import { ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -54,9 +54,7 @@ function taskRows(item: NewItem, line: SmartAddResult): Child[] {
   const repeat = repeatChip(
     {
       value,
-      set: (rule) => {
-        task.repeat = rule;
-      },
+      set: (rule) => chooseRepeat(task, rule, day),
     },
     day,
   );

@@ -9,7 +9,7 @@ import { captureParts } from './capture-parts.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { rememberCalendar } from './last-calendar.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newRepeat, readTitle } from './new-item.ts';
+import { type NewItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { showCalendar } from './show-calendar.ts';
 
@@ -57,7 +57,7 @@ async function makeEvent(item: NewItem, fields: ReturnType<typeof eventFieldsOf>
 export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<void> {
   const { item } = sheet;
   const { store, event } = item;
-  const repeat = newRepeat(event, readTitle(item));
+  const { repeat } = newEventTime(item, readTitle(item));
   const { calendarId } = event;
   const fields = eventFieldsOf(item);
   // With only one calendar, the person didn't choose it. It must not take precedence over calendars that are added

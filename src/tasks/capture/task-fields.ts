@@ -14,6 +14,7 @@ import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
 import {
+  chooseRepeat,
   chooseTime,
   newReminder,
   newTaskLinks,
@@ -128,11 +129,11 @@ export function taskFields(view: FieldsView): Child[] {
     rule: repeat,
     day,
     set: (rule) => {
-      task.repeat = rule;
+      chooseRepeat(task, rule, day);
       if (rule && !day) setDay(todayKey());
     },
     move: (picked, rule) => {
-      task.repeat = rule;
+      chooseRepeat(task, rule, picked);
       setDay(picked);
     },
   };

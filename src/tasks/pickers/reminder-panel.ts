@@ -15,6 +15,7 @@ import { dayTimeOf } from '#plan/tasks/day-times.ts';
 import {
   applyReminderChoice,
   defaultReminderClock,
+  isPutOff,
   isReminderChoice,
   laterTodayChoices,
   type RuledReminder,
@@ -80,6 +81,8 @@ export type PickedReminder = Pick<RuledReminder, 'remindRule'> & Partial<RuledRe
 interface Panel {
   task: Pick<Task, 'scheduledFor' | 'scheduledStart'> & { repeats?: boolean };
   current: RuledReminder;
+  /** The exact time at which the task reminds. If it has a rule as well, that is for its next ones. */
+  exact: MinuteStamp | null;
   onPick: (reminder: PickedReminder) => void;
 }
 
@@ -92,10 +95,8 @@ function soonChoices(): { label: string; remindAt: MinuteStamp }[] {
   ];
 }
 
-function soonSection({ current, onPick }: Panel): HTMLElement {
+function soonSection({ exact, onPick }: Panel): HTMLElement {
   const today = todayKey();
-  const { remindAt, remindRule } = current;
-  const exact = remindRule ? null : remindAt;
   const choices = soonChoices();
   const isOther = exact?.startsWith(today) && !choices.some((choice) => choice.remindAt === exact);
   const pick = (minute: MinuteStamp) => onPick({ remindAt: minute, remindRule: null });
@@ -185,20 +186,20 @@ export function reminderPanel(
   current: RuledReminder,
   onPick: Panel['onPick'],
 ): HTMLElement {
-  const panel: Panel = { task, current, onPick };
   const { scheduledFor: day } = task;
   const { remindAt, remindRule } = current;
+  const exact = !remindRule || isPutOff({ ...task, ...current }) ? remindAt : null;
+  const panel: Panel = { task, current, exact, onPick };
   const isSoon = !day || day === todayKey();
-  const isExact =
-    !remindRule && remindAt && !(isSoon && soonChoices().some((choice) => choice.remindAt === remindAt));
+  const isExact = exact && !(isSoon && soonChoices().some((choice) => choice.remindAt === exact));
 
   const present = remindAt
     ? { date: dayOfStamp(remindAt), time: clockOfStamp(remindAt) }
     : { date: day ?? todayKey() };
-  const exact = makeButton(
+  const exactButton = makeButton(
     'remind-link',
     () =>
-      openDatePicker(exact, present, (pickedDay, time) =>
+      openDatePicker(exactButton, present, (pickedDay, time) =>
         onPick({ remindAt: `${pickedDay}T${time ?? defaultReminderClock}`, remindRule: null }),
       ),
     isExact ? `Exact: ${dayTimeLabel(present.date, present.time)} · change` : 'Pick exact date and time',
@@ -208,6 +209,6 @@ export function reminderPanel(
     'remind-panel',
     isSoon && soonSection(panel),
     day && relativeSection(panel, day),
-    makeDiv('remind-foot', exact, makeButton('remind-link', remove, 'Remove reminder')),
+    makeDiv('remind-foot', exactButton, makeButton('remind-link', remove, 'Remove reminder')),
   );
 }

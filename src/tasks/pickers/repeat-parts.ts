@@ -17,7 +17,7 @@ import {
   repeatPresets,
   shapeOfUnit,
 } from '#plan/tasks/repeat-choices.ts';
-import { comingDays } from '#plan/tasks/task-series.ts';
+import { comingDays, type Occurrence } from '#plan/tasks/task-series.ts';
 import { choiceMenu } from './choice-menu.ts';
 import { weekdayButtons } from './weekday-buttons.ts';
 
@@ -176,12 +176,16 @@ function countFrom({ rule, change }: RuleEditor): HTMLElement {
   return row('Count from', choiceMenu('Count from', choices, rule.from, pick));
 }
 
-/** The next days on which the rule applies. */
-export function repeatPreview({ rule, day }: Pick<RuleEditor, 'rule' | 'day'>): HTMLElement {
-  const [next, ...later] = comingDays({ repeat: rule, scheduledFor: day }).map((each) => pickerDayText(each));
+/** The next days on which a task comes, or that it is the last one. */
+export function repeatPreview(task: Occurrence): HTMLElement {
+  const [next, ...later] = comingDays(task).map((each) => pickerDayText(each));
+  const { repeat, seriesDone: done } = task;
+  const soFar = repeat?.count && done ? `${done} ${done === 1 ? 'is' : 'are'} done. ` : '';
   return makeDiv(
     'repeat-preview',
-    next && ['Next: ', buildElement('b', null, next), later.length > 0 && `, then ${later.join(', ')}`],
+    next
+      ? ['Next: ', buildElement('b', null, next), later.length > 0 && `, then ${later.join(', ')}`]
+      : `${soFar}This one is the last.`,
   );
 }
 

@@ -7,7 +7,7 @@ import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover
 import { textInput } from '#foundation/ui/fields.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { followedDiv, storingShown } from '#foundation/ui/parts.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { anchorForPicker, pickerDayText, type RepeatShape, ruleDayText } from '#plan/tasks/repeat-choices.ts';
 import {
   defaultRepeatRule,
@@ -16,7 +16,7 @@ import {
   normalizeRepeatRule,
 } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
-import { comingDays } from '#plan/tasks/task-series.ts';
+import { comingDays, dueDay, type Occurrence, usualDay } from '#plan/tasks/task-series.ts';
 import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
 
 /** The repeat rule of a task or of an item that isn't created yet, and the functions that change it. */
@@ -24,9 +24,11 @@ export interface RepeatBinding {
   value: RepeatRule | null | undefined;
   /** Called with the new rule, or null to stop repeating. */
   set: (rule: RepeatRule | null) => void;
+  /** The task, if it exists already: its series can have another day, and have had some. */
+  task?: Pick<Task, 'movedDay' | 'seriesDone'> | undefined;
   /** Moves the item to another day and sets the rule. */
   move?: ((day: DayKey, rule: RepeatRule) => void) | undefined;
-  /** Whether the item is an event, which can't be finished early or late. */
+  /** Whether the item is an event. It can't be finished early or late, and begins on a day of its rule. */
   isEvent?: boolean | undefined;
 }
 
@@ -65,16 +67,16 @@ function typedRule(
 
 /** A warning that the rule doesn't include the task's day, with buttons that solve this. Undefined if it does. */
 function dayWarning(
-  rule: RepeatRule,
-  day: DayKey,
+  task: Occurrence & { repeat: RepeatRule },
   { set, move, isEvent }: RepeatBinding,
   close: () => void,
 ): HTMLElement | undefined {
-  if (isRepeatDay(rule, day)) return undefined;
+  const { repeat: rule } = task;
+  const day = usualDay(task);
+  if (!day || isRepeatDay(rule, day)) return undefined;
   const own = pickerDayText(day, true);
-  const today = todayKey();
-  const next = move && firstRepeatDayFrom(rule, day > today ? day : today);
-  const [following] = move ? comingDays({ repeat: rule, scheduledFor: day }, 1) : [];
+  const next = move && firstRepeatDayFrom(rule, dueDay({ scheduledFor: day }));
+  const [following] = move && !isEvent ? comingDays(task, 1) : [];
   const keep = () => {
     close();
     set(rule);
@@ -96,7 +98,8 @@ function dayWarning(
  * button that saves the window around.
  */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
-  const day = taskDay ?? todayKey();
+  const withRule = (repeat: RepeatRule) => ({ ...binding.task, scheduledFor: taskDay, repeat });
+  const day = (binding.value && usualDay(withRule(binding.value))) ?? taskDay ?? todayKey();
   const rule = new Signal<RepeatRule>(
     binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
   );
@@ -122,11 +125,11 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
   };
 
   const build = (close: () => void) => {
-    const drawOutcome = () =>
-      [
-        repeatPreview({ rule: rule.value, day }),
-        taskDay && dayWarning(rule.value, taskDay, binding, close),
-      ].filter((child) => child instanceof HTMLElement);
+    const drawOutcome = () => {
+      const task = withRule(rule.value);
+      const preview = repeatPreview({ ...task, scheduledFor: taskDay ?? day });
+      return [preview, dayWarning(task, binding, close)].filter((child) => child !== undefined);
+    };
     const finish = (result: () => RepeatRule | null) => () => {
       close();
       binding.set(result());

@@ -108,6 +108,19 @@ test('a reminder that was put off keeps its time until another one is chosen', (
   });
 });
 
+test('an exact time is for one day of a series, whose next ones keep their reminder', () => {
+  const { store, task, bars } = showRows({
+    scheduledFor: today,
+    repeat: { unit: 'day', n: 1, from: 'scheduled' },
+  });
+  button('Morning of')?.click();
+  control<HTMLElement>('Reminder')?.querySelector<HTMLElement>('[title="Remind me"]')?.click();
+  button('5 PM')?.click();
+  expect([task().remindAt, bars()[2]]).toEqual([`${today}T17:00`, 'Morning of Day before 5pm*']);
+  store.toggleTaskDone(task().id);
+  expect(store.data.tasks.at(-1)).toMatchObject({ scheduledFor: '2026-01-07', remindAt: '2026-01-07T09:00' });
+});
+
 test('a typed time is also kept by the button that saves the window around, but not by another press or Escape', async () => {
   const { task } = showRows({ scheduledFor: today });
   const field = () => document.querySelector('input[type="time"]');
@@ -176,6 +189,44 @@ test('the repeat editor changes a rule, and keeps typed text that it doesn’t u
   });
 });
 
+test('the repeat editor knows what was done in a series, and which of its days was moved', async () => {
+  const preview = () => document.querySelector('.repeat-preview')?.textContent;
+  const warning = () => document.querySelector('.repeat-warning')?.textContent;
+  const edit = (rule: RepeatRule, fields: Partial<Task>) => {
+    const shown = showRows({ repeat: rule, ...fields });
+    control<HTMLElement>('Repeat')?.querySelector('button')?.click();
+    return shown;
+  };
+  const daily: RepeatRule = { unit: 'day', n: 1, from: 'scheduled' };
+  edit(daily, { scheduledFor: '2025-12-30', seriesDone: 3 });
+  expect(preview()).toBe('Next: today, then tomorrow, Thu Jan 8');
+  await userEvent.selectOptions(control('Ends') ?? document.body, 'After');
+  await userEvent.fill(control('How many times') ?? document.body, '5');
+  expect(preview()).toBe('Next: today');
+  await userEvent.fill(control('How many times') ?? document.body, '2');
+  expect(preview()).toBe('3 are done. This one is the last.');
+
+  // The Wednesday's was moved to Tuesday.
+  const movedDay = { day: today, usual: '2026-01-07', deadline: null };
+  const wednesdays: RepeatRule = { unit: 'week', n: 2, days: [3], from: 'scheduled' };
+  const { store, task } = edit(wednesdays, { scheduledFor: today, movedDay });
+  expect([preview(), warning()]).toEqual(['Next: Wed Jan 21, then Wed Feb 4, Wed Feb 18', undefined]);
+  button('Save')?.click();
+  store.toggleTaskDone(task().id);
+  expect(store.data.tasks.at(-1)?.scheduledFor).toBe('2026-01-21');
+});
+
+test('a task that moves to a day of its new rule takes a deadline along that would be over by then', async () => {
+  const { task } = showRows({
+    scheduledFor: '2026-01-12',
+    deadline: '2026-01-20',
+    repeat: { unit: 'month', n: 6, fixed: true, monthMode: 'date', dayOfMonth: 1, from: 'scheduled' },
+  });
+  control<HTMLElement>('Repeat')?.querySelector('button')?.click();
+  button('Move to Wed Jul 1')?.click();
+  expect(task()).toMatchObject({ scheduledFor: '2026-07-01', deadline: '2026-07-09' });
+});
+
 test('a task on a day that its rule excludes can move, or stay and start repeating later', () => {
   const anchor = makeButton('', null, 'Repeat');
   document.body.append(anchor);
@@ -189,6 +240,9 @@ test('a task on a day that its rule excludes can move, or stay and start repeati
   expect(move.mock.calls).toEqual([['2026-01-12', expect.objectContaining({ days: [1] })]]);
   openRepeatPicker(anchor, { value, set }, today);
   expect(document.querySelector('.repeat-warning button')).toBeNull();
+  // An event begins on one of its own days.
+  openRepeatPicker(anchor, { value, set, move, isEvent: true }, today);
+  expect(document.querySelectorAll('.repeat-warning button')).toHaveLength(1);
   openRepeatPicker(
     anchor,
     { value: { unit: 'week', n: 1, days: [4], from: 'scheduled' }, set },

@@ -16,6 +16,7 @@ import {
   reminderButtonChoices,
   reminderLabel,
 } from '#plan/tasks/task-reminders.ts';
+import { usualDay } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pickLabel, type TriButton, triButtons } from '#tasks/tri-buttons.ts';
 import { dayTimeLabel, nearDays } from './date-choices.ts';
@@ -149,12 +150,10 @@ export function reminderTriButtons(
   ]);
 }
 
-/**
- * Buttons that show a repeat rule, open its editor and remove it. `usual` is the day in the series, if only this one was
- * moved to its day.
- */
-export function repeatTriButton(binding: RepeatBinding, day: DayKey | null, usual = day): HTMLElement {
-  const { value } = binding;
+/** Buttons that show a repeat rule, open its editor and remove it. */
+export function repeatTriButton(binding: RepeatBinding, day: DayKey | null): HTMLElement {
+  const { value, task } = binding;
+  const usual = usualDay({ ...task, scheduledFor: day, repeat: value });
   const bar = triButtons('Repeat', [
     {
       label: value ? describeRepeatRule(value, usual) : 'Does not repeat',
@@ -163,7 +162,7 @@ export function repeatTriButton(binding: RepeatBinding, day: DayKey | null, usua
       ico: repeatIconPath,
       title: value ? 'Change how it repeats' : 'Repeat',
       opens: true,
-      run: (button) => openRepeatPicker(button, binding, usual),
+      run: (button) => openRepeatPicker(button, binding, day),
     },
   ]);
   if (!value) return bar;

@@ -5,7 +5,7 @@ import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
 import { reminderAtForRule } from '#plan/tasks/task-reminders.ts';
-import { startWhenMoved, usualDay } from '#plan/tasks/task-series.ts';
+import { occurrenceOn, startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { changeTask, planTask } from '#tasks/change-task.ts';
 import type { RepeatBinding } from '#tasks/pickers/repeat-picker.ts';
@@ -24,6 +24,7 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
     store.scheduleTask(id, day, startWhenMoved(latest(store.data.tasks, task), day));
   return {
     value: task.repeat,
+    task,
     set(rule) {
       const { scheduledFor, repeat } = latest(store.data.tasks, task);
       store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
@@ -36,7 +37,11 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
       });
     },
     move(day, rule) {
+      const now = latest(store.data.tasks, task);
+      const { deadline } = occurrenceOn(now, day);
       store.batch('Set how it repeats', () => {
+        // The series begins there, so a deadline that would be over by then moves along.
+        if (now.deadline && now.deadline < day) store.updateTask(id, { deadline });
         planFor(day);
         store.setTaskRepeat(id, rule);
       });
@@ -72,22 +77,20 @@ export function taskTimeRows(
     const control = reminderTriButtons(
       store,
       { ...task, repeats: Boolean(repeat) },
-      ({ remindAt, remindRule: picked }) => {
-        // An exact time is for this one only. The others keep theirs.
-        const { remindRule: own, repeat: repeats } = now();
-        const remindRule = repeats && remindAt && !picked && own && own.every !== false ? own : picked;
-        const at = remindAt && picked && remindRule ? reminderAtForRule(now(), remindRule) : remindAt;
+      ({ remindAt, remindRule }) => {
+        const at = remindAt && remindRule ? reminderAtForRule(now(), remindRule) : remindAt;
+        const { repeat: repeats, remindRule: usual = null } = now();
         changeTask(store, id, 'Changed the reminder', {
           ...(at !== undefined && { remindAt: at }),
-          remindRule,
+          // An exact time is for this one only: the next ones keep their reminder.
+          remindRule: remindRule ?? (at && repeats ? usual : null),
           remindOffset: null,
         });
       },
     );
     rows.push(['Reminder', control]);
   }
-  if (day || repeat)
-    rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day, usualDay(task))]);
+  if (day || repeat) rows.push(['Repeat', repeatTriButton(taskRepeatBinding(store, task), day)]);
   return rows;
 }
 
