@@ -1,30 +1,10 @@
 import { recordById } from '#foundation/records.ts';
-import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { RichEditorOptions } from '#notes/editor/editor-options.ts';
-import { sameJson } from '#plan/changes/change-lists.ts';
 import { isRemoval } from '#plan/changes/trash.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import { noteHtml } from '#plan/notes/markup.ts';
 import { noteDisplayTitle } from '#plan/notes/note-title.ts';
-import { sayUndone } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/** What stands beside the text of a note. */
-const besideText = ['imageId', 'imageUrl', 'sketches', 'attachments'] as const satisfies (keyof Note)[];
-
-/** Undoes the last change of the pictures, sketches and files of a note, if it was made after `since`. */
-function undoBesideText(store: PlanStore, id: string, since = Number.NEGATIVE_INFINITY): boolean {
-  const step = store.newestUndo(({ changes }) =>
-    changes.some((change) => {
-      if (change.k !== 'item' || change.id !== id || !change.before || !change.after) return false;
-      const [before, after] = [change.before as Note, change.after as Note];
-      return besideText.some((field) => !sameJson(before[field], after[field]));
-    }),
-  );
-  if (!step || step.at < since) return false;
-  showPlainToast(sayUndone(store.undoThis(step)));
-  return true;
-}
 
 /** Takes a note out of the trash, with all that belongs to it. Whoever writes in it has no step to undo for that. */
 function takeFromTrash(store: PlanStore, noteId: string): void {
@@ -45,7 +25,7 @@ function takeFromTrash(store: PlanStore, noteId: string): void {
 export function noteText(
   store: PlanStore,
   note: Note,
-): Pick<RichEditorOptions, 'html' | 'save' | 'nameNow' | 'undoBeside'> & { latest: () => Note | undefined } {
+): Pick<RichEditorOptions, 'html' | 'save' | 'nameNow'> & { latest: () => Note | undefined } {
   let last = note;
   const latest = () => {
     const stored = recordById(store.data.notes, last.id);
@@ -70,6 +50,5 @@ export function noteText(
       const stored = latest();
       return stored && noteDisplayTitle(stored);
     },
-    undoBeside: (since) => undoBesideText(store, last.id, since),
   };
 }

@@ -1,4 +1,6 @@
 import { recordById } from '#foundation/records.ts';
+import type { Note } from '#plan/document/note-types.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Whether the record in the address exists. */
@@ -85,20 +87,43 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
 }
 
 /**
- * Undoes the latest change and shows a toast. If this removes the item on the current page, Today is opened. The toast offers to put back what the step had added.
+ * Returns a function that puts back the sketches that notes have lost since they were as given. Undefined if there are
+ * none.
+ */
+function sketchReturner(store: PlanStore, before: readonly Note[]): (() => void) | undefined {
+  const lostIn = ({ id, sketches = [] }: Note) => {
+    const note = recordById(store.data.notes, id);
+    return note ? sketches.filter((sketch) => !recordById(note.sketches, sketch.id)) : [];
+  };
+  const lacking = before.filter((note) => lostIn(note).length > 0);
+  if (lacking.length === 0) return undefined;
+  return () =>
+    store.batch('Added a sketch', () => {
+      for (const note of lacking) {
+        const { sketches = [] } = recordById(store.data.notes, note.id) ?? {};
+        store.updateNote(note.id, { sketches: [...sketches, ...lostIn(note)] });
+      }
+    });
+}
+
+/**
+ * Undoes the latest change and shows a toast. If this removes the item on the current page, Today is opened. The toast
+ * offers to put back what the step had added.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
   if (undoBesidePlan(shell)) return;
   const hadRecord = showsRecord(shell);
   const lay = store.trash.length;
+  const drawn = store.data.notes.filter(({ sketches }) => sketches);
   const label = store.undo();
   const removed = store.trash.length > lay ? store.trash[0] : undefined;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   const text = sayUndone(label);
   if (!removed) {
-    toast(text);
+    const returnSketches = sketchReturner(store, drawn);
+    toast(text, returnSketches && 'Put it back', returnSketches);
     return;
   }
   const putBack = () => {

@@ -508,9 +508,9 @@ export class StoreCore extends SavedPlan {
     return this.#steps.lastChange?.label;
   }
 
-  /** The newest step of a kind that `undoThis` can take back. */
-  newestUndo(isMeant: (step: UndoStep) => boolean = () => true): UndoStep | undefined {
-    return this.#steps.newest(isMeant);
+  /** The newest step that `undoThis` can take back. */
+  newestUndo(): UndoStep | undefined {
+    return this.#steps.lastChange;
   }
 
   /** When the last step was made that still stands but can't be taken back any more. */

@@ -98,13 +98,8 @@ export class UndoSteps {
 
   /** The newest step that changed something. */
   get lastChange(): UndoStep | undefined {
-    return this.newest(() => true);
-  }
-
-  /** The newest step of a kind that changed something. */
-  newest(isMeant: (step: UndoStep) => boolean): UndoStep | undefined {
     this.#settleAll();
-    return this.#steps.findLast(isMeant);
+    return this.last;
   }
 
   /**

@@ -26,7 +26,7 @@ function tickCurrent(text: WrittenText): void {
 
 /** The shortcuts with Ctrl or Cmd. */
 const keys: Readonly<Record<string, Action>> = {
-  KeyZ: (text) => text.undoNewest(),
+  KeyZ: (text) => text.undo(),
   'Shift+KeyZ': (text) => text.redo(),
   KeyY: (text) => text.redo(),
   'Shift+KeyX': (text) => text.command('strikeThrough'),

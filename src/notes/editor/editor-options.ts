@@ -32,11 +32,6 @@ export interface RichEditorOptions {
    * text was deleted.
    */
   nameNow?: (() => string | undefined) | undefined;
-  /**
-   * Undoes the last change of what belongs to the text, such as its pictures, if it was made after `since`. Returns
-   * whether there was one.
-   */
-  undoBeside?: ((since: number | undefined) => boolean) | undefined;
   placeholder?: string;
   /** Without it, the text is in a plain box. */
   look?: PaperLook | undefined;

@@ -253,11 +253,6 @@ export class WrittenText implements DraftText {
     return this.history.newestAt(this.#moment());
   }
 
-  /** Undoes what the person has done last while writing: a change of the text, or of the pictures and files beside it. */
-  undoNewest(): void {
-    if (!this.#options.undoBeside?.(this.newestAt)) this.undo();
-  }
-
   /** What the text is called outside its editor. Undefined if it can't be changed any more once that is closed. */
   get name(): string | undefined {
     return this.#options.nameNow?.();
@@ -551,7 +546,7 @@ export class WrittenText implements DraftText {
     const { inputType, isComposing } = event;
     const isMarkerBack = this.#markers.isUndoneBy(inputType, () => this.#moment());
     const command = formatCommands[inputType];
-    if (inputType === 'historyUndo') return () => this.undoNewest();
+    if (inputType === 'historyUndo') return () => this.undo();
     if (inputType === 'historyRedo') return () => this.redo();
     if (command) return () => this.command(command);
     if (inputType === 'insertFromDrop') return () => this.#drop(event);

@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { makeNote, makeTask } from '#kit/plans.ts';
-import { toastText } from '#kit/screen.ts';
+import { press as pressButton, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import { attachFiles } from '#notes/attachments/attachments.ts';
 import { shellToast } from '#shell/toast.ts';
 import { undoNewest } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -61,15 +60,19 @@ test('texts of closed notes come back in the order in which they and everything 
   expect([undo(), undo()]).toEqual(['Undone — wrote in “Plan”.', 'Undone — something older.']);
 });
 
-test('while somebody writes, Ctrl+Z takes back a pasted picture before the words in front of it', async () => {
+test('in a text, Ctrl+Z changes only that, and outside it takes back a sketch, which can be put back', async () => {
+  const sketches = () => store.data.notes[0]?.sketches?.map(({ id }) => id);
   await writeIn('n-plan', ' soon');
-  const picture = new File([new Uint8Array(9)], 'a.gif', { type: 'image/gif' });
-  await attachFiles(store, { kind: 'note', id: 'n-plan' }, [picture]);
-  const undoHere = async () => {
-    await userEvent.keyboard('{Control>}z{/Control}');
-    const text = document.querySelector('.tw .rich-body')?.textContent;
-    return [text, store.data.notes[0]?.attachments?.length ?? 0];
-  };
-  expect(await undoHere()).toEqual(['Go north soon', 0]);
-  expect(await undoHere()).toEqual(['Go north', 0]);
+  store.batch('Added a sketch', () => store.updateNote('n-plan', { sketches: [{ id: 'sk-map' }] }));
+  const press = () => userEvent.keyboard('{Control>}z{/Control}');
+  await press();
+  await press();
+  expect([document.querySelector('.tw .rich-body')?.textContent, sketches()]).toEqual([
+    'Go north',
+    ['sk-map'],
+  ]);
+  closeNote();
+  expect([undo(), sketches()]).toEqual(['Undone — added a sketch.', undefined]);
+  pressButton('Put it back');
+  expect(sketches()).toEqual(['sk-map']);
 });
