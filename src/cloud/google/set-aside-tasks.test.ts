@@ -105,15 +105,19 @@ test('a deleted task that is brought back stays, also when another device has de
   expect(google.live).toMatchObject([{ title: 'Invoice', status: 'needsAction' }]);
 });
 
-test('a task that is moved to a list without a link stays in Google, and isn’t doubled by moving it back', async () => {
+test('a task that is moved to a list without a link stays in Google, and isn’t doubled by moving it back or linking again', async () => {
   setClock('2026-03-03T10:00:00.000Z');
   const google = new GoogleList();
-  const lists = [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')];
+  const lists = [
+    makeList('Ann', { gtaskListId: 'G' }),
+    makeList('Ben', { gtaskUnlinkedAt: '2026-02-03T10:00:00.000Z' }),
+  ];
   const store = makeStore({ lists, tasks: [makeTask('Call', { listId: 'l-ann' })] });
   for (const listId of ['l-ann', 'l-ben', 'l-ann']) {
     store.moveTaskToList('t-call', listId);
-    for (const _ of [1, 2]) {
+    for (const linked of ['G', null, 'G']) {
       vi.setSystemTime(Date.now() + 60_000);
+      store.setGtaskList('list', 'l-ann', linked);
       await new ListSync(store, access, google).syncTasks(false);
     }
     expect(google.live).toMatchObject([{ title: 'Call' }]);

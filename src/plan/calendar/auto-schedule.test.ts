@@ -108,11 +108,18 @@ test('a zone on a later day takes nothing past its deadline, and no repeating ta
     at('On Wednesdays', { scheduledFor: '2026-03-04', repeat: repeat(1, 3), order: 2 }),
     at('On weekends', { scheduledFor: '2026-03-01', repeat: repeat(1, 0, 6), order: 3 }),
     at('Today', { scheduledFor: friday, order: 4 }),
+    at('Moved there', {
+      scheduledFor: sunday,
+      repeat: repeat(1, 6),
+      movedDay: { day: sunday, usual: '2026-03-07', deadline: null },
+      order: 5,
+    }),
   ];
   const plan = makePlan({ lists: [work], tasks });
   expect(tasksWaitingForZone(plan, { block: zone, date: sunday }).map(({ title }) => title)).toEqual([
     'Overdue anyway',
     'On Wednesdays',
     'Today',
+    'Moved there',
   ]);
 });

@@ -87,30 +87,34 @@ export function placeTasksOnDay(
   return placements;
 }
 
-/** Whether a repeating task would be missing on a day of its series, from today on, if it went to a later day. */
-function leavesOutDay(plan: PlanDocument, task: Task, day: DayKey): boolean {
-  const own = usualDay(task);
-  if (!task.repeat || !own) return false;
+/**
+ * Whether a task can't be put off until a day: it would be past a deadline that is still ahead, or missing on a day of its
+ * series from today on.
+ */
+function cannotWait(plan: PlanDocument, task: Task, day: DayKey): boolean {
+  const { scheduledFor, deadline, repeat } = task;
   const today = todayKey();
+  if (scheduledFor === day) return false;
+  if (deadline && deadline >= today && deadline < day) return true;
+  const own = usualDay(task);
+  if (!repeat || !own) return false;
   const next = own < today ? laterDayOf(plan, { ...task, scheduledFor: own }, today) : own;
   return next !== undefined && next < day;
 }
 
 /**
- * The tasks that could go into a zone on a day: those without a time that are planned until then, and those without a
- * day. None goes past a deadline that is still ahead.
+ * The tasks that could go into a zone on a day: those without a time that are planned until then and can wait, and those
+ * without a day.
  */
 export function tasksWaitingForZone(
   plan: PlanDocument,
   { block, date }: Pick<ZoneOccurrence, 'block' | 'date'>,
 ): Task[] {
-  const today = todayKey();
   const waiting = openTasks(plan, 'calendar').filter(
     (task) =>
       !task.scheduledStart &&
       (!task.scheduledFor || task.scheduledFor <= date) &&
-      !(task.deadline && task.deadline >= today && task.deadline < date) &&
-      !leavesOutDay(plan, task, date) &&
+      !cannotWait(plan, task, date) &&
       zoneAcceptsTask(plan, block, task),
   );
   return autoScheduleOrder(plan, waiting);

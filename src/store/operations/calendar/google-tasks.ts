@@ -79,9 +79,9 @@ export const googleTaskOperations = {
     if (!found || (found.gtaskListId ?? null) === listId) return;
     // Otherwise, a task that was just moved would leave its Google task open in the list that it came from.
     this.unlinkMovedGtasks();
-    // A task that is left from the Google list's former board would keep its Google task from coming to this one.
+    // The Google list's former board may not be a list any more. Its tasks would keep their Google tasks from coming here.
     const isFree = listId && !this.linkedGtaskBoards().some((board) => board.listId === listId);
-    const left = isFree ? this.data.tasks.filter((task) => task.gtaskList === listId) : [];
+    const left = isFree ? this.data.tasks.filter((task) => this.gtaskListOf(task) === listId) : [];
     const tasks = new Set([...this.tasksForGoogle(kind, id), ...left]);
     this.applying(() => {
       const now = new Date().toISOString();
