@@ -1,9 +1,10 @@
 import { recordById } from '#foundation/records.ts';
 import { type DragItem, isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget, bindSortableDrop, hasPointerLeft, wouldMove } from '#foundation/ui/drop-targets.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { onlyOwnOrderDecides, ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
-import { laneTakesTasks } from '#plan/boards/column-rules.ts';
+import { columnRules, laneTakesTasks } from '#plan/boards/column-rules.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
@@ -186,6 +187,22 @@ function isInOwnSection(zone: HTMLElement, index: number): boolean {
   return !section || isDraggedFrom(section);
 }
 
+/** The column in which a task of the board stands by its rules, if the board isn't grouped by something else. */
+function ownColumnOf({ store, board, lanes, isByColumn, laneOfTask }: Strip, taskId: string) {
+  const task = recordById(store.data.tasks, taskId);
+  if (!isByColumn || !task || !taskOnBoard(store.data, task, board.kind, board.id)) return undefined;
+  return recordById(lanes, laneOfTask(task));
+}
+
+/** Says where a task is that was put into a column with a rule, but fits an earlier one, too, and so stands there. */
+function tellEarlierColumn(strip: Strip, taskId: string, lane: Lane, before: Lane | undefined): void {
+  const rule = columnRules.find(({ id }) => id === lane.rule);
+  const now = ownColumnOf(strip, taskId);
+  if (!rule || !now || now.id === lane.id) return;
+  const stands = now.id === before?.id ? 'stays in' : 'goes to';
+  showPlainToast(`${rule.name}. It ${stands} ${now.name}, which comes first.`);
+}
+
 /**
  * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
  * they are dropped.
@@ -227,7 +244,9 @@ export function bindLaneDrops(
         place();
       }
     };
-    tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
+    const before = ownColumnOf(strip, id);
+    const hasToast = tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
+    if (!hasToast) tellEarlierColumn(strip, id, lane, before);
   };
 
   takeByKeys(column, (item) => {

@@ -10,7 +10,7 @@ import { drag, isPlaceLit } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, pressKey, write } from '#kit/screen.ts';
+import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -443,6 +443,32 @@ test('a task arrives in the gap of its section, also beside one that is in anoth
   expect(titlesIn(mind())).toEqual(['Read', 'Dance', 'Write']);
   expect(drag(row('Write'), mind().querySelectorAll('.task')[1] ?? main, { y: 0.1 })).toBe(true);
   expect(titlesIn(mind())).toEqual(['Read', 'Write', 'Dance']);
+});
+
+test('a task that is put into a column, but stands in an earlier one, says so', () => {
+  const store = makeStore({
+    lists: [
+      makeList('Home', {
+        lanes: [
+          lane('Today', { rule: 'today' }),
+          lane('Pinned', { order: 1, rule: 'pinned' }),
+          lane('Planned', { order: 2, rule: 'scheduled' }),
+          lane('Open', { order: 3 }),
+        ],
+      }),
+    ],
+    tasks: [
+      makeTask('Paint', { listId: 'l-home', scheduledFor: '2026-03-04' }),
+      makeTask('Sweep', { listId: 'l-home', laneId: 'open' }),
+    ],
+  });
+  show(store);
+  drag(row('Paint'), rowsOf('Pinned'));
+  expect(store.data.tasks[0]).toMatchObject({ starred: true });
+  expect(columns()).toMatchObject({ Today: ['Paint'], Open: ['Sweep'] });
+  expect(toastText()).toBe('Pinned. It stays in Today, which comes first.');
+  drag(row('Sweep'), rowsOf('Planned'));
+  expect(toastText()).toBe('Scheduled. It goes to Today, which comes first.');
 });
 
 test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
