@@ -121,12 +121,13 @@ test.each([
   expect(rowsStacked).toContain(copy.id);
 });
 
-test('what is written in a copied view leaves the notes of the original as they are', () => {
+test('a copied view has its own copies of notes, but not of those that also lie elsewhere', () => {
   const noteBlock = (id: string, config: Block['config']): Block => ({ id, kind: 'notepad', config });
   const tabs = [{ id: 'tab', block: noteBlock('bl-in-tab', { noteId: 'n-client' }) }];
   const blocks = [
     noteBlock('bl-note', { source: 'note', noteId: 'n-client' }),
     noteBlock('bl-page', { notepadId: 'np', pageId: 'n-page' }),
+    noteBlock('bl-attached', { source: 'note', noteId: 'n-plan' }),
     noteBlock('bl-notebook', { source: 'notebook', notepadId: 'np' }),
     { id: 'bl-tabs', kind: 'tabs', config: { tabs } },
   ];
@@ -138,23 +139,20 @@ test('what is written in a copied view leaves the notes of the original as they 
     notes: [
       makeNote('Client', { body: 'Client A', html: '<p>Client A</p>', starred: true, pinned: true }),
       makeNote('Page', { body: 'Quick', notebookId: 'np', sectionId: 'ns' }),
+      makeNote('Plan', { attachedToType: 'list', attachedToId: 'l-inbox' }),
     ],
   });
   const before = structuredClone(store.data);
 
   const copy = store.duplicateAsView({ board: store.data.dashboards[0] }, 'Copy');
-  const [note, page, notebook, , inTab] = allLayoutBlocks(copy);
-  const shown = [note, page, inTab].map((block) => (block && noteBlockNoteId(block)) ?? '');
-  expect(shown[2]).toBe(shown[0]);
+  const [note, page, attached, notebook, , inTab] = allLayoutBlocks(copy);
+  const [own = '', ...others] = [note, inTab, page, attached].map((block) => block && noteBlockNoteId(block));
+  expect(others).toEqual([own, 'n-page', 'n-plan']);
   expect(inTab?.id).not.toBe('bl-in-tab');
   expect(notebook?.config).toEqual({ source: 'notebook', notepadId: 'np' });
-  expect(shown.map((id) => recordById(store.data.notes, id))).toMatchObject([
-    { title: 'Client', html: '<p>Client A</p>', pinned: false },
-    { title: 'Page', body: 'Quick', notebookId: 'np', sectionId: 'ns' },
-    { title: 'Client' },
-  ]);
-  for (const id of shown) store.updateNote(id, { body: 'Client B', html: '<p>Client B</p>' });
-  expect(store.data.notes.filter(({ id }) => !shown.includes(id))).toEqual(before.notes);
+  expect(recordById(store.data.notes, own)).toMatchObject({ html: '<p>Client A</p>', pinned: false });
+  store.updateNote(own, { body: 'Client B', html: '<p>Client B</p>' });
+  expect(store.data.notes.filter(({ id }) => id !== own)).toEqual(before.notes);
   expect(store.data.dashboards[0]).toEqual(before.dashboards[0]);
 });
 

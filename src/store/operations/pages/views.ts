@@ -40,20 +40,23 @@ function copyPageSettings({ data }: PlanStore, { board, target = '' }: ViewSourc
   if (rowsStacked.includes(board?.id ?? target)) settings.rowsStacked = [...rowsStacked, copyId];
 }
 
-/** Adds a copy of a note at the same place, without its past. */
+/** Adds a copy of a note, without its past. */
 function copyNote(store: PlanStore, note: Note): Note {
   const ofOriginal = { createdAt: undefined, updatedAt: undefined, pinned: undefined, starred: undefined };
   const past = { comments: undefined, history: undefined, sharedSeen: undefined, sharedTexts: undefined };
   return store.addNote({ ...structuredClone(note), ...ofOriginal, ...past });
 }
 
-/** Gives a copied view notes of its own where it shows single ones, so that writing there changes no other page. */
+/**
+ * Gives a copied view notes of its own where it shows single ones, so that writing there changes no other page. Notes that
+ * also lie in a notebook or on something else stay the same ones, or they would be there twice.
+ */
 function renewNotes(store: PlanStore, view: Dashboard): void {
   const copies = new Map<string, Note>();
   for (const block of allLayoutBlocks(view)) {
     if (!['note', 'notepad'].includes(block.kind) || noteBlockSource(block) !== 'note') continue;
     const note = recordById(store.data.notes, noteBlockNoteId(block));
-    if (!note) continue;
+    if (!note || note.notebookId || note.attachedToId || note.links?.length) continue;
     const copy = copies.get(note.id) ?? copyNote(store, note);
     copies.set(note.id, copy);
     // Unsaved words are kept by the id of the block, and blocks inside tabs still have that of the original.
