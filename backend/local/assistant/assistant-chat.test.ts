@@ -56,6 +56,16 @@ test.each<[asked: string, offered: string[]]>([
   expect(told).toEqual(offered.map((words) => expect.stringMatching(new RegExp(`^${words}`))));
 });
 
+test('a goal whose list has tasks is moving', () => {
+  const { data } = makeStore({
+    goals: [makeGoal('Sing')],
+    lists: [makeList('Choir', { servesGoalId: 'g-sing' })],
+    tasks: [makeTask('Learn the alto part', { listId: 'l-choir' })],
+  });
+  const { text } = replyTo({ message: `Let's work on my goal: "Sing".`, plan: data, today });
+  expect(text).toBe('It is moving: 1 task to go. Do “Learn the alto part” next.');
+});
+
 test('the Assistant does not tell what the person keeps private, and offers nothing that they do not allow', () => {
   const tasks = [makeTask('Call Ben'), makeTask('A surprise', { listId: 'secret' })].map((task) => ({
     ...task,

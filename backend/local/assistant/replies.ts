@@ -7,6 +7,7 @@ import { proposalAllowed } from '#plan/assistant/proposal-permission.ts';
 import { agendaTask, agendaTime, eventItems, inOrderOfDay } from '#plan/calendar/day-agenda.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { goalOpenTasks, goalTasks } from '#plan/goals/goal-queries.ts';
 import { isPutAway } from '#plan/tasks/task-queries.ts';
 import { parseTypedLine } from '#plan/typing/typed-line.ts';
 
@@ -105,9 +106,8 @@ function planGoal({ message, plan, today }: Asked): Reply {
 function talkGoalThrough({ message, plan, today }: Asked): Reply {
   const goal = namedIn(message, plan.goals);
   if (!goal) return { text: 'I do not find it among your goals.' };
-  const under = plan.tasks.filter(({ goalId }) => goalId === goal.id);
-  const looked = { goals: 1, tasks: under.length };
-  const open = plannedTasks(plan).filter(({ goalId }) => goalId === goal.id);
+  const looked = { goals: 1, tasks: goalTasks(plan, goal).length };
+  const open = goalOpenTasks(plan, goal).filter((task) => !isPutAway(plan, task));
   return open.length > 0
     ? { text: `It is moving: ${plural(open.length, 'task')} to go. Do “${open[0]?.title}” next.`, looked }
     : {

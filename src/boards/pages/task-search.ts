@@ -126,7 +126,9 @@ function savedQuestions({ store, query, search }: SearchPage): HTMLElement[] {
 }
 
 function hints({ store, query, search }: SearchPage): HTMLElement[] {
-  return suggestSearchFilters(store.data, query()).map(({ label, insert, count, hint }) => {
+  const { data } = store;
+  const find = (filters: SearchFilters) => tasksMatching(data, openTasks(data), filters);
+  return suggestSearchFilters(data, query(), find).map(({ label, insert, count, hint }) => {
     const className =
       count === 0 ? 'mini-btn is-round at-chip is-hint is-empty' : 'mini-btn is-round at-chip is-hint';
     const chip = makeButton(className, () => search(`${insert} `), label, makeSpan('at-count', count));

@@ -45,18 +45,28 @@ test('pages and links are in the person’s order, and new ones come after those
   expect(moveNavKey(entries, 's:a', 0)).toEqual(['s:a', 'v:today', 'v:week', 'v:tasks']);
 });
 
-test('the number at All tasks counts only the current space', () => {
+test('the number at All tasks counts only what that page shows', () => {
   const space = { id: 'sp-work', name: 'Work', hue: 210, order: 0, createdAt: '2024-01-01T00:00:00Z' };
+  const waiting = { person: 'Ann', since: '2025-01-01', nudgeOn: null, ghostAfterDays: 5 };
+  const silent = { kind: 'waiting', waiting } as const;
   const plan = makePlan({
     spaces: [space],
-    lists: [makeList('Inbox', { isInbox: true }), makeList('Office', { spaceId: space.id })],
+    lists: [
+      makeList('Inbox', { isInbox: true }),
+      makeList('Office', { spaceId: space.id }),
+      makeList('Dreams', { someday: true }),
+      makeList('Diary', { secluded: true }),
+    ],
     goals: [makeGoal('Sail', { archivedAt: '2026-01-01T00:00:00Z' })],
     tasks: [
       makeTask('Read'),
       makeTask('Plan', { listId: 'l-office' }),
       makeTask('Wax', { goalId: 'g-sail' }),
+      ...['l-office', 'l-dreams', 'l-diary'].map((listId) =>
+        makeTask(`Ask ${listId}`, { listId, ...silent }),
+      ),
     ],
   });
   const counts = ['all', 'personal', space.id].map((id) => withSpace(id, () => allTasksBadgeCount(plan)));
-  expect(counts).toEqual([1, 1, 0]);
+  expect(counts).toEqual([2, 1, 1]);
 });

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { openTasks } from '#plan/tasks/task-queries.ts';
+import { tasksMatching } from '#plan/tasks/task-search.ts';
 import { describeSearchFilters, isTypingFilterToken, suggestSearchFilters } from './filter-suggestions.ts';
-import { matchSearchFilters, parseSearchFilters } from './filter-tokens.ts';
+import { parseSearchFilters, type SearchFilters } from './filter-tokens.ts';
 
 const day = '2026-03-10';
 const plan = makePlan({
@@ -25,9 +27,11 @@ const plan = makePlan({
   ],
 });
 
+const find = (filters: SearchFilters) => tasksMatching(plan, openTasks(plan), filters, day);
+
 test('a token being typed is completed, the one that finds most first', () => {
   const suggest = (text: string) =>
-    suggestSearchFilters(plan, text, day).map(({ insert, count }) => `${insert} ${count}`);
+    suggestSearchFilters(plan, text, find, day).map(({ insert, count }) => `${insert} ${count}`);
   expect(suggest('call is:t')).toEqual(['call is:today 1']);
   expect(suggest('in:rep')).toEqual(['in:repairs 1']);
   expect(suggest('g:')[0]).toBe('p:health 2');
@@ -37,18 +41,12 @@ test('a token being typed is completed, the one that finds most first', () => {
 
 test('each suggestion finds its place, and as many tasks as it says', () => {
   for (const text of ['', 'call ', 'is:unscheduled p:', 'in:errands p:', 'in:errands is:', 'p:zebra in:']) {
-    const suggestions = suggestSearchFilters(plan, text, day, 20);
+    const suggestions = suggestSearchFilters(plan, text, find, day, 20);
     expect(suggestions.length).toBeGreaterThan(4);
     for (const { label, insert, count } of suggestions) {
       const filters = parseSearchFilters(plan, insert);
       if (!label.startsWith('is:')) expect(filters.where.at(-1)?.name).toBe(label.replace(/^\w+:/, ''));
-      const found = plan.tasks.filter(
-        (task) =>
-          task.status === 'open' &&
-          task.title.toLowerCase().includes(filters.text) &&
-          matchSearchFilters(plan, task, filters, day),
-      );
-      expect(`${insert}: ${count}`).toBe(`${insert}: ${found.length}`);
+      expect(`${insert}: ${count}`).toBe(`${insert}: ${find(filters).length}`);
     }
   }
 });

@@ -1,6 +1,5 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
-import { searchForm } from '#foundation/text-match.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
@@ -20,7 +19,7 @@ export interface FilterSuggestion {
   label: string;
   /** The whole query with the token in it. */
   insert: string;
-  /** How many open tasks the query would then find. */
+  /** How many tasks the query would then find. */
   count: number;
   hint: string;
 }
@@ -32,7 +31,7 @@ const lastWord = (text: string) => /\S*$/.exec(text)?.[0] ?? '';
 const placeKey = ({ kind, id }: Pick<ItemDestination, 'kind' | 'id'>) => `${kind}:${id}`;
 
 /**
- * Makes a function that tells how many open tasks a query would find with a place added to it. Several places mean
+ * Makes a function that tells how many tasks a query would find with a place added to it. Several places mean
  * "or".
  */
 function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFilters, day: DayKey) {
@@ -53,10 +52,14 @@ function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFi
   return (place: ItemDestination) => everywhere + (counts.get(placeKey(place)) ?? 0);
 }
 
-/** Tokens that the last word of a query could become, those that find the most open tasks first. */
+/**
+ * Tokens that the last word of a query could become, those that find the most tasks first. `find` searches as the query
+ * will.
+ */
 export function suggestSearchFilters(
   plan: PlanDocument,
   text: string,
+  find: (filters: SearchFilters) => readonly Task[],
   day: DayKey = todayKey(),
   limit = 8,
 ): FilterSuggestion[] {
@@ -68,14 +71,8 @@ export function suggestSearchFilters(
 
   const head = text.slice(0, text.length - typed.length);
   const base = parseSearchFilters(plan, head);
-  const wanted = searchForm(base.text);
-  // The rest of the query is tested once for each task, not once for each suggestion.
-  const tasks = plan.tasks.filter(
-    (task) =>
-      task.status === 'open' &&
-      searchForm(task.title).includes(wanted) &&
-      matchSearchFilters(plan, task, { ...base, where: [] }, day),
-  );
+  // The rest of the query is searched once, not once for each suggestion.
+  const tasks = find({ ...base, where: [] });
 
   const suggestions: FilterSuggestion[] = [];
   if (asks === 'place') {

@@ -284,6 +284,19 @@ function answersTo(
   return answers;
 }
 
+function allAnswers(plan: PlanDocument, typed: string, searched: Searched): Answer[] {
+  const text = searchForm(typed.trim());
+  const words = text.split(' ');
+  if (text) return answersTo(plan, { text, words: words.length > 1 ? words : [] }, searched);
+  return searched.only ? oldestOf(plan, searched.only) : [];
+}
+
+/** All tasks that a search finds among those that pass a test, in no order. */
+export function tasksFound(plan: PlanDocument, typed: string, only: (task: Task) => boolean): Task[] {
+  const answers = allAnswers(plan, typed, { only });
+  return answers.flatMap(({ candidate }) => recordById(plan.tasks, candidate.id) ?? []);
+}
+
 /**
  * Everything in the plan that matches a query, best first. Something is also found if it has all words of the query in
  * another order. `count` is how many matches there are beyond the limit, too.
@@ -296,12 +309,8 @@ export function findAnything(
   limit = 12,
   searched: Searched = {},
 ): { results: SearchResult[]; count: number } {
-  const { only } = searched;
-  const text = searchForm(typed.trim());
-  const words = text.split(' ');
-  const query = { text, words: words.length > 1 ? words : [] };
-  const answers = text ? answersTo(plan, query, searched) : only ? oldestOf(plan, only) : [];
-  const best = text ? bestOf(answers, limit) : answers.slice(0, limit);
+  const answers = allAnswers(plan, typed, searched);
+  const best = typed.trim() ? bestOf(answers, limit) : answers.slice(0, limit);
   const results = best.map(({ candidate, score }) => {
     const { kind, id, title, detail, muted = false, shareId } = candidate;
     const where = typeof detail === 'string' ? detail : detail(plan);

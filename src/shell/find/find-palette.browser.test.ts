@@ -174,9 +174,18 @@ test('the text is kept for the next time, unless Escape discards it or a result 
 });
 
 test('filter tokens are suggested with the number of their matches, and an unknown value is pointed out', async () => {
-  const store = makeStore({ tasks: [makeTask('Buy milk'), makeTask('Pay rent', { status: 'done' })] });
+  const store = makeStore({
+    lists: [makeList('Inbox', { isInbox: true }), makeList('Garage', { secluded: true })],
+    tasks: [
+      makeTask('Buy milk'),
+      makeTask('Pay rent', { status: 'done' }),
+      makeTask('Oil the chain', { listId: 'l-garage' }),
+    ],
+  });
   open(store);
-  await userEvent.keyboard('is:o');
+  await userEvent.fill(field() ?? document.body, 'in:gar');
+  expect(document.querySelector('.capture-chip')?.textContent).toBe('in:Garage0');
+  await userEvent.fill(field() ?? document.body, 'is:o');
   const [chip] = document.querySelectorAll<HTMLElement>('.capture-chip');
   expect(chip?.textContent).toBe('is:open1');
   await userEvent.click(chip ?? document.body);

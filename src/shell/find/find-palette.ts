@@ -21,7 +21,7 @@ import {
   suggestSearchFilters,
 } from '#plan/search/filter-suggestions.ts';
 import { matchSearchFilters, parseSearchFilters, type SearchFilters } from '#plan/search/filter-tokens.ts';
-import { findAnything, type SearchResult } from '#plan/search/search.ts';
+import { findAnything, type SearchResult, tasksFound } from '#plan/search/search.ts';
 import {
   canShowResult,
   openResult,
@@ -260,8 +260,12 @@ class FindPalette {
   }
 
   #drawSuggestions(typed: string): void {
+    const { data } = this.#shell.store;
+    const day = todayKey();
+    const find = (filters: SearchFilters) =>
+      tasksFound(data, filters.text, (task) => matchSearchFilters(data, task, filters, day));
     const offered = isTypingFilterToken(typed)
-      ? suggestSearchFilters(this.#shell.store.data, typed, todayKey(), mostSuggestions)
+      ? suggestSearchFilters(data, typed, find, day, mostSuggestions)
       : [];
     const chips = offered.map(({ label, insert, count, hint }) => {
       const complete = () => {
