@@ -157,8 +157,8 @@ function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Chan
 }
 
 /**
- * What a task remembers when it gets another start. One for a single day ends then. A repeating task that moves to another
- * day without a start, or to none, has its usual one again afterwards, and so has one whose rule keeps its days without it.
+ * What a task remembers when it gets another start. One for a single day ends then. The new one is for this task only, and
+ * the next has the usual one again, if the task moves to another day without a start, or has left a day that its rule keeps.
  */
 function afterNewStart(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
   if ('dayStart' in changes) return {};
