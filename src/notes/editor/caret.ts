@@ -4,7 +4,7 @@ import { lineAt, linesOf, nestedList, selectedRange, type TextPosition } from '.
  * The text nodes and line breaks of a line, in order. A break at the very end is left out, because it only gives an
  * empty line its height.
  */
-export function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
+function piecesOf(line: HTMLElement): (Text | HTMLBRElement)[] {
   const nested = nestedList(line);
   const walker = document.createTreeWalker(line, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
   const pieces: (Text | HTMLBRElement)[] = [];

@@ -4,8 +4,9 @@ import { Signal } from '#foundation/signals.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import '#foundation/theme.css';
-import { button, press } from '#kit/screen.ts';
+import { button, press, toastText } from '#kit/screen.ts';
 import { flushAllRichSaves, flushRichSave } from './drafts.ts';
 import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import { createRichEditor } from './rich-editor.ts';
@@ -333,31 +334,16 @@ describe('many lines', () => {
     expect(stored()).toBe(before);
   });
 
-  test('get a colour and a highlight together, and lose them', async () => {
-    selectMost();
-    await keys('{Control>}{Shift>}h{/Shift}{/Control}');
-    const choose = async (name: string) => {
-      press('Text color and highlight');
-      await userEvent.click(button(name));
-    };
-    await choose('Blue');
-    const painted = 'style="color: rgb(37, 99, 235); background-color: rgb(255, 243, 168);"';
-    expect(stored().split(painted)).toHaveLength(119);
-    await choose('No highlight');
-    expect(stored().split('style="color: rgb(37, 99, 235);"')).toHaveLength(119);
-    await choose('Default color');
-    expect(stored()).toBe(before);
-  });
-
-  test('lose a format and keep their colours, and lose these', async () => {
-    const blue = '<b style="color: rgb(37, 99, 235);">';
-    write(before.replaceAll('<b>', blue));
-    await keys('{Control>}ab{/Control}');
+  test('keep their format if changing it would take long', async () => {
+    const long = '<p>line</p>'.repeat(720);
+    write(long);
+    getSelection()?.selectAllChildren(body());
     await keys('{Control>}b{/Control}');
-    expect(stored().match(/<p><span style="color: rgb\(37, 99, 235\);">/g)).toHaveLength(69);
-    press('Text color and highlight');
-    await userEvent.click(button('Default color'));
-    expect(stored()).toBe(before.replaceAll(/<.?b>/g, ''));
+    expect([toastText(), body().querySelector('b')]).toEqual(['Select fewer lines.', null]);
+    removeToasts();
+    getSelection()?.setBaseAndExtent(body(), 0, body(), 9);
+    await keys('{Control>}b{/Control}');
+    expect([toastText(), body().querySelectorAll('b')]).toMatchObject([undefined, { length: 9 }]);
   });
 
   test.each([

@@ -11,6 +11,7 @@ import {
   type TextHistory,
   type TextMoment,
 } from '#foundation/ui/text-history.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { htmlToPlainText, noteHtml, sanitizeRichHtml } from '#plan/notes/markup.ts';
 import { mergeMarkup, mergeWritten, movedPlaces } from '#plan/sync/merge-texts.ts';
 import { richAutoformat } from './autoformat.ts';
@@ -42,7 +43,7 @@ import {
 } from './insert-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
-import { formatSelection, shortenSelection } from './many-lines.ts';
+import { isSlowToFormat, shortenSelection } from './many-lines.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
 import { followText, noteWriting } from './undo-from-outside.ts';
@@ -231,10 +232,15 @@ export class WrittenText implements DraftText {
 
   /** Changes the format of the selected text, or of what is typed next. */
   command(name: string, value?: string): void {
+    this.restoreSelection();
+    if (isSlowToFormat(this.body)) {
+      showPlainToast('Select fewer lines.');
+      return;
+    }
     if (value && value !== noColour) this.#colours.add(writtenColour(value));
     this.change(() => {
       document.execCommand('styleWithCSS', false, String(colourCommands.includes(name)));
-      formatSelection(this.body, name, value);
+      document.execCommand(name, false, value);
     });
   }
 
