@@ -1,19 +1,19 @@
 import { isBehindWindow } from '#foundation/ui/windows.ts';
 import { addUndoSource, type TakenBack } from '#shell/undo.ts';
-import type { WrittenText } from './written-text.ts';
+import type { LeftText } from './left-text.ts';
 
 const mostTexts = 8;
 
 /** The texts in which the person has written last, by the keys of their editors. */
-const texts = new Map<string, WrittenText>();
+const texts = new Map<string, LeftText>();
 
 /** When the last change was made that still stands in a text which isn't remembered any more. */
 let forgottenAt = Number.NEGATIVE_INFINITY;
 
-const isSeen = ({ body }: WrittenText): boolean => body.isConnected && !isBehindWindow(body);
+const isSeen = ({ body }: LeftText): boolean => body.isConnected && !isBehindWindow(body);
 
 /** When the last change of a text was made that can be undone from outside. */
-function newestAt(text: WrittenText): number {
+function newestAt(text: LeftText): number {
   const isInReach = isSeen(text) || text.name !== undefined;
   return (isInReach ? text.newestAt : undefined) ?? Number.NEGATIVE_INFINITY;
 }
@@ -43,13 +43,13 @@ addUndoSource({
   },
 });
 
-function forget(key: string, text: WrittenText): void {
+function forget(key: string, text: LeftText): void {
   texts.delete(key);
   forgottenAt = Math.max(forgottenAt, newestAt(text));
 }
 
 /** To be called after each change of a text. */
-export function noteWriting(key: string, text: WrittenText): void {
+export function noteWriting(key: string, text: LeftText): void {
   texts.delete(key);
   texts.set(key, text);
   const [[oldest, last] = []] = texts;
@@ -57,7 +57,7 @@ export function noteWriting(key: string, text: WrittenText): void {
 }
 
 /** To be called when a text is shown in a new editor. */
-export function followText(key: string, text: WrittenText): void {
+export function followText(key: string, text: LeftText): void {
   const before = texts.get(key);
   if (before?.history === text.history) texts.set(key, text);
   else if (before) forget(key, before);

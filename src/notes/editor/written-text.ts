@@ -41,6 +41,7 @@ import {
   insertPlainText,
   insertWords,
 } from './insert-text.ts';
+import type { LeftText } from './left-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
 import { currentItem, joinLists } from './lists.ts';
 import { isSlowToFormat, shortenSelection } from './many-lines.ts';
@@ -120,7 +121,7 @@ const newest = new Map<string, WeakRef<WrittenText>>();
 export const textInEditor = (key: string): WrittenText | undefined => newest.get(key)?.deref();
 
 /** The text in an editor. Handles typing, pasting and formatting, undo, the draft, and saving. */
-export class WrittenText implements DraftText {
+export class WrittenText implements DraftText, LeftText {
   readonly body: HTMLElement;
   readonly history: TextHistory;
   /** Called when the selection or the text has changed. */
@@ -194,7 +195,6 @@ export class WrittenText implements DraftText {
     return this.body.isConnected ? this : (newest.get(this.#options.key)?.deref() ?? this);
   }
 
-  /** Restores the focus and the selection in the text. */
   restoreSelection(): void {
     const { body } = this;
     if (document.activeElement === body) return;
@@ -244,7 +244,6 @@ export class WrittenText implements DraftText {
     });
   }
 
-  /** Undoes the last change. Returns whether there was one. */
   undo(): boolean {
     this.#markers.noteUndo(this.markup());
     return this.#goTo(this.history.undo(this.#moment()));
@@ -254,20 +253,14 @@ export class WrittenText implements DraftText {
     this.#goTo(this.history.redo(this.#moment()));
   }
 
-  /** When the last change was made that `undo` would take back. Undefined if there is none. */
   get newestAt(): number | undefined {
     return this.history.newestAt(this.#moment());
   }
 
-  /** What the text is called outside its editor. Undefined if it can't be changed any more once that is closed. */
   get name(): string | undefined {
     return this.#options.nameNow?.();
   }
 
-  /**
-   * Undoes the last change of a text that the person doesn't see, and saves it. Returns whether it is undone, or undefined
-   * if there was none.
-   */
   undoUnseen(): boolean | undefined {
     this.#takeIn();
     if (!this.undo()) return undefined;
