@@ -5,7 +5,9 @@ import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { onlyOwnOrderDecides, ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnRules, laneTakesTasks } from '#plan/boards/column-rules.ts';
+import { keepsWhatIsPutIn } from '#plan/boards/lane-placement.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
+import { keepsColumn, keepsColumnText } from '#plan/boards/own-columns.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import { taskOnBoard } from '#plan/lists/board-tasks.ts';
 import { dropIndex, passedItems } from '#plan/pages/reorder.ts';
@@ -229,6 +231,11 @@ export function bindLaneDrops(
 ): void {
   const { store } = strip;
   const { gapOf, moves, placing } = ownOrder(strip, zone, taskIds);
+  const staysElsewhere = (taskId: string) => {
+    const task = recordById(store.data.tasks, taskId);
+    const isElsewhere = task !== undefined && strip.laneOfTask(task) !== lane.id;
+    return isElsewhere && keepsWhatIsPutIn(lane) && keepsColumn(store.data, task, lane.id);
+  };
   const accepts = (item: DragItem) =>
     item.kind === 'task'
       ? taker.takes(item.id)
@@ -241,12 +248,13 @@ export function bindLaneDrops(
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        place();
+        if (!staysElsewhere(id)) place();
       }
     };
     const before = ownColumnOf(strip, id);
-    const hasToast = tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere));
-    if (!hasToast) tellEarlierColumn(strip, id, lane, before);
+    if (tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere))) return;
+    if (kind === 'task' && staysElsewhere(id)) showPlainToast(keepsColumnText);
+    else tellEarlierColumn(strip, id, lane, before);
   };
 
   takeByKeys(column, (item) => {

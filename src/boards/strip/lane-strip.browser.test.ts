@@ -198,6 +198,19 @@ describe('a list with columns', () => {
     expect(store.data.tasks[0]?.status).toBe('done');
   });
 
+  test('on the page of its goal, a task keeps its column, and the person reads why', () => {
+    const store = home();
+    store.data.goals.push(makeGoal('Clean life', { lanes: [lane('First'), lane('Second', { order: 1 })] }));
+    for (const id of ['t-paint', 't-call']) store.updateTask(id, { goalId: 'g-clean-life' });
+    show(store, { kind: 'goal', id: 'g-clean-life' });
+    drag(row('Call'), rowsOf('Second'));
+    expect(toastText()).toBeUndefined();
+    drag(row('Paint'), rowsOf('Second'));
+    expect(toastText()).toContain('It has a column on its own list, and stays there.');
+    expect(columns()).toMatchObject({ 'No column': ['Paint'], Second: ['Call'] });
+    expect(store.data.tasks[0]?.laneId).toBe('ideas');
+  });
+
   test('a task from another list moves to this list, unless the column can’t be filled by hand', () => {
     const store = home();
     show(store);

@@ -258,39 +258,39 @@ export abstract class RecordOperations extends SharesOnDevice {
     return false;
   }
 
-  /**
-   * Marks a task as done or open. It moves to the column for completed tasks, or out of it: to the first one, or back to
-   * the column `from` if a tick is taken back. Returns false if that has failed.
-   */
-  async setDone(shareId: string, recordId: string, done: boolean, from?: string | null): Promise<boolean> {
+  /** Marks a task as done or open. Returns false if that has failed. */
+  async setDone(shareId: string, recordId: string, done: boolean): Promise<boolean> {
     const status = done ? { status: 'done', doneAt: now() } : { status: 'open', doneAt: null };
     const task = this.task(shareId, recordId);
     if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
-    const lanes = sortedLanes(this.share(shareId)?.meta?.lanes);
-    const doneLane = lanes.find((lane) => lane.done);
-    let { laneId } = task.data;
-    if (doneLane && done) laneId = doneLane.id;
-    else if (doneLane && laneId === doneLane.id) {
-      const others = lanes.filter((lane) => !lane.done);
-      laneId = (recordById(others, from) ?? others[0])?.id ?? null;
-    }
     // Somebody else may have done the same first.
-    if ((task.data.status === 'done') === done && laneId === task.data.laneId) return true;
-    // A column that stays is left out, because others may be moving the task.
-    const moved = laneId !== task.data.laneId && { laneId };
-    return this.patchRecord(shareId, recordId, { ...status, ...moved });
+    if ((task.data.status === 'done') === done) return true;
+    return this.patchRecord(shareId, recordId, status);
+  }
+
+  /** Whether a task on a shared goal stands in a column of its own list. It then stays there. */
+  keepsColumn(shareId: string, recordId: string): boolean {
+    const { board, laneId } = this.task(shareId, recordId)?.data ?? {};
+    const isOnGoal = board ? board.startsWith('goal:') : this.share(shareId)?.board_kind === 'goal';
+    // Only columns that somebody has made have such ids.
+    const isInColumn = laneId?.startsWith('ln-') ?? false;
+    return isOnGoal && isInColumn && !recordById(this.lanesFor(shareId, board), laneId);
   }
 
   /**
    * The fields that change when a task is moved to a column other than the one for completed tasks. Undefined if it
    * can't be moved there.
    */
-  #moveTo({ data }: SharedTask, { id: laneId, rule }: LaneSummary): Partial<SharedTaskData> | undefined {
+  #moveTo(
+    { share_id: shareId, record_id: recordId, data }: SharedTask,
+    { id: laneId, rule }: LaneSummary,
+  ): Partial<SharedTaskData> | undefined {
+    const stays = this.keepsColumn(shareId, recordId);
     const drop = rule ? columnDropPatch(rule, data) : {};
-    if (!drop) return undefined;
+    if (!drop || (stays && (!rule || rule === 'default'))) return undefined;
     const { scheduledFor, starred } = drop;
     return {
-      laneId,
+      ...(!stays && { laneId }),
       ...(scheduledFor !== undefined && { scheduledFor }),
       ...(starred && { starred }),
       ...(data.status === 'done' && { status: 'open', doneAt: null }),

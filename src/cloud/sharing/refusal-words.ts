@@ -64,11 +64,8 @@ export function overruledText(
   if (!share) return undefined;
   const valueIn = (data: object, field: string) => ({ [field]: Reflect.get(data, field) });
   const isChosen = (field: string) => field in chosen && !holds(over, valueIn(chosen, field));
-  const isOverruled = ([field]: [string, string]) => {
-    // A task that is marked done changes its column by itself.
-    if (!isChosen(field) || (field === 'laneId' && isChosen('status'))) return false;
-    return !changesSince({ ...over }, valueIn(chosen, field), { ...row.data });
-  };
+  const isOverruled = ([field]: [string, string]) =>
+    isChosen(field) && !changesSince({ ...over }, valueIn(chosen, field), { ...row.data });
   const states = { title: `called ${nameOf(row.data)}`, ...(row.kind === 'task' && stateOf(book, row)) };
   const changed = Object.entries(states).filter(isOverruled);
   const [first] = changed;

@@ -136,7 +136,7 @@ test('quick changes by one person are all kept, and a failed one reverts only it
     engine.editTask(shareId, 't-tickets', { note: 'Two seats' }),
     engine.setDone(shareId, 't-tickets', true),
   ]);
-  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Two seats', laneId: 'ln-done' });
+  expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Train tickets', note: 'Two seats', status: 'done' });
 
   standIn.faults.add({ fault: 403, at: 'shared_records', method: 'PATCH', times: 1 });
   const changes = [
@@ -202,7 +202,7 @@ test('a participant can complete, move and add tasks, and nothing else', async (
   expect(ticketsSeenBy(bob)).toMatchObject({ title: 'Tickets', laneId: 'ln-do', scheduledFor: null });
 
   expect(await move('ln-done')).toBe(true);
-  expect(ticketsSeenBy(bob)).toMatchObject({ status: 'done', laneId: 'ln-done' });
+  expect(ticketsSeenBy(bob)).toMatchObject({ status: 'done', laneId: 'ln-do' });
   await engine.setDone(shareId, 't-tickets', false);
   expect(ticketsSeenBy(bob)).toMatchObject({ status: 'open', doneAt: null, laneId: 'ln-do' });
 
@@ -229,7 +229,7 @@ test('people can be mentioned from the moment when they are invited until they l
 test('a copy has the same columns in order with their tasks, and is one step to undo', async () => {
   await join('viewer');
   for (const title of ['Visa', 'Adapter', 'Books']) ann.store.addTask(title, { listId: 'l-trip' });
-  ann.store.toggleTaskDone('t-tickets', { keepLane: true });
+  ann.store.toggleTaskDone('t-tickets');
   await ann.engine.run();
   // A later change moves a record to the end of those that are read.
   ann.store.updateTask('t-tickets', { note: 'Two' });

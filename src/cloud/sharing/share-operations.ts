@@ -345,7 +345,7 @@ export abstract class ShareOperations extends RecordOperations {
           deadline,
           note: note || undefined,
         });
-        if (status === 'done') store.toggleTaskDone(copied.id, { keepLane: true });
+        if (status === 'done') store.toggleTaskDone(copied.id);
       }
       return listId;
     });

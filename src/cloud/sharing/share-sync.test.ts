@@ -74,7 +74,7 @@ test('changes by a member come into the owner’s plan under their name, and are
   expect(taskOf(ann, 't-tickets')).toMatchObject({
     title: 'Train tickets',
     status: 'done',
-    laneId: 'ln-done',
+    laneId: 'ln-do',
     deadline: '2026-05-01',
   });
   expect(taskOf(ann, 't-tickets')?.history?.some(({ by }) => by.uid === bob.visitor.id)).toBe(true);
@@ -732,6 +732,40 @@ test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s i
     lanes: added.map(({ name }) => ({ name })),
     look: { sort: 'title' },
   });
+});
+
+test('a task keeps its column on its own list, whatever is done with it on the page of its goal', async () => {
+  const lanes = [
+    { id: 'ln-write', name: 'Write', order: 0 },
+    { id: 'ln-today', name: 'Today', order: 1, rule: 'today' },
+    { id: 'ln-over', name: 'Over', order: 2, done: true as const },
+  ];
+  const { id: goalId } = ann.store.addGoal({ title: 'Album', lanes });
+  for (const id of ['t-tickets', 't-private']) ann.store.updateTask(id, { goalId });
+  const { id } = await share('coowner', 'goal', goalId);
+  const { engine } = bob;
+  const lanesNow = () => ['t-tickets', 't-private'].map((task) => taskOf(ann, task)?.laneId);
+
+  expect(await engine.moveTask(id, 't-tickets', 'ln-write')).toBe(false);
+  expect(await engine.moveTask(id, 't-tickets', 'ln-today')).toBe(true);
+  await engine.setDone(id, 't-tickets', true);
+  await engine.moveTask(id, 't-private', 'ln-write');
+  await passes(ann, bob);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'done', scheduledFor: todayKey() });
+  expect(lanesNow()).toEqual(['ln-do', 'ln-write']);
+
+  // An earlier version sends the columns of the goal with a tick.
+  for (const [status, laneId] of [
+    ['open', 'ln-write'],
+    ['done', 'ln-over'],
+  ]) {
+    for (const task of ['t-tickets', 't-private']) await engine.patchRecord(id, task, { status, laneId });
+    await passes(ann, bob);
+    expect(lanesNow()).toEqual(['ln-do', 'ln-write']);
+  }
+  ann.store.setTaskLane('t-tickets', 'ln-write');
+  ann.store.setTaskLane('t-tickets', 'ln-today');
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', laneId: 'ln-do' });
 });
 
 test('the share of a project stays when the project becomes a list', async () => {

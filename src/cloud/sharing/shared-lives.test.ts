@@ -418,7 +418,7 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   if (seat.tab.closed || seat.engine.task('share-list', id)?.data.status !== 'done') return;
   choice.isUndone = true;
   loseNext(life, id);
-  void seat.do(() => seat.engine.setDone('share-list', id, false, task.laneId));
+  void seat.do(() => seat.engine.setDone('share-list', id, false));
 }
 
 /** The next task of a series goes when the one before is open again, and with it what others are just writing there. */

@@ -1,5 +1,6 @@
 import type { BoardRef, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { keepsColumn } from '#plan/boards/own-columns.ts';
 import { samePerson } from '#plan/changes/history.ts';
 import type { SharedText } from '#plan/document/history-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -54,7 +55,7 @@ function boardForNew(
  * with Ctrl+Z.
  */
 function toggleDone(store: PlanStore, id: string, { doneAt }: SharedTaskData): void {
-  store.applying(() => store.toggleTaskDone(id, { keepLane: true, doneAt }));
+  store.applying(() => store.toggleTaskDone(id, { doneAt }));
 }
 
 function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
@@ -79,11 +80,10 @@ function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedT
   if (data.status === 'done') toggleDone(store, id, data);
 }
 
-/** The fields in which a task differs from merged shared data. */
+/** The fields in which a task differs from merged shared data, apart from its column. */
 function changesTo(task: Task, merged: SharedTaskData): Changes<Task> {
   const { title, note, impact } = merged;
   const wanted = {
-    laneId: merged.laneId ?? null,
     scheduledFor: merged.scheduledFor ?? null,
     deadline: merged.deadline ?? null,
     assignee: merged.assignee ?? null,
@@ -113,7 +113,12 @@ function mergeTask(
   const known = base || (isNews && unseenBase(store, task, mine));
   const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id, merged);
-  const changes = changesTo(recordById(store.data.tasks, task.id) ?? task, merged);
+  const { laneId } = merged;
+  const isMoved = laneId !== mine.laneId && !keepsColumn(store.data, task, laneId);
+  const changes = {
+    ...changesTo(recordById(store.data.tasks, task.id) ?? task, merged),
+    ...(isMoved && { laneId, doneFromLaneId: null }),
+  };
   if (Object.keys(changes).length > 0) store.updateTask(task.id, changes);
 }
 

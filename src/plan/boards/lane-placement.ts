@@ -44,10 +44,11 @@ export function taskLaneFinder(lanes: readonly Lane[], day: DayKey = todayKey())
   const leftoverId = leftoverLaneId(lanes);
 
   function ownLane(task: Task): Lane | undefined {
-    const lane = task.laneId ? laneById.get(task.laneId) : undefined;
-    if (!lane || task.status === 'done' || laneRuleOf(lane) !== 'done') return lane;
-    const cameFrom = task.doneFromLaneId;
-    return cameFrom && cameFrom !== lane.id ? laneById.get(cameFrom) : undefined;
+    const lane = laneById.get(task.laneId ?? '');
+    if (lane && (task.status === 'done' || laneRuleOf(lane) !== 'done')) return lane;
+    // Earlier versions put done tasks into the done column, which could be that of another board.
+    const cameFrom = laneById.get(task.doneFromLaneId ?? '');
+    return cameFrom === lane ? undefined : cameFrom;
   }
 
   return (task) => {

@@ -29,7 +29,7 @@ function bothTexts(field: string, base: Fields, mine: Fields, theirs: Fields): s
 /**
  * Applies a change of some fields to a record that others may have changed since. `over` holds the fields before the
  * change. Undefined when others have given one of the fields another value, unless it follows from a field that only
- * this change concerns: a task that is marked done goes to the column for done tasks, wherever others have moved it.
+ * this change concerns.
  */
 export function changesSince(over: Fields, changes: Fields, current: Fields): Fields | undefined {
   const result: Fields = {};

@@ -44,7 +44,7 @@ const joinedFields: Readonly<Record<string, (one: never, other: never, before: n
 export const leadingFields: Readonly<Record<string, string>> = {
   ...{ doneAt: 'status', releasedAt: 'status', releasedReason: 'status' },
   ...{ achievedAt: 'status', graduatedAt: 'status' },
-  ...{ laneId: 'status', doneFromLaneId: 'status', stageId: 'status' },
+  ...{ stageId: 'status', doneFromLaneId: 'laneId' },
   ...{ scheduledStart: 'scheduledFor', movedDay: 'scheduledFor' },
   deadlineTime: 'deadline',
   priority: 'impact',

@@ -20,14 +20,14 @@ interface AssignedOptions {
 }
 
 function assignedRow(engine: ShareEngine, { share, rec }: TaskForMe, go: ShellHooks['go']): HTMLElement {
-  const { title, scheduledFor, deadline, laneId } = rec.data;
+  const { title, scheduledFor, deadline } = rec.data;
   const tick = smallCheckbox(false, `Done: ${title}`);
   tick.disabled = !engine.can(share.id, 'complete');
   const show = (isDone: boolean) => {
     row.classList.toggle('is-ticked', isDone);
     tick.checked = isDone;
   };
-  const change = (isDone: boolean) => void engine.setDone(share.id, rec.record_id, isDone, laneId);
+  const change = (isDone: boolean) => void engine.setDone(share.id, rec.record_id, isDone);
   tick.addEventListener('change', tickPress({ row: () => row, show, change }));
   const day = deadline ? ` · Due ${deadline}` : scheduledFor && ` · ${scheduledFor}`;
   const row = buildElement(

@@ -118,8 +118,9 @@ export function renderSharedBoard(
     if (canDone && !column.unassigned) {
       const isGroupOpen = groupDropChanges(view.group, column.id) !== undefined;
       const closedGroup = isGroupOpen ? undefined : noDropReason(view.group, column.id);
-      const closed = lane ? whyClosed(lane) : closedGroup;
-      sharedDropTarget(element, take(column, lane), column.label, () => closed);
+      sharedDropTarget(element, take(column, lane), column.label, (recordId) =>
+        lane ? whyClosed(lane, engine.keepsColumn(shareId, recordId)) : closedGroup,
+      );
     }
     return element;
   };

@@ -15,6 +15,8 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { showLightToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { noDropReason } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, laneRuleOf, laneTakesTasks } from '#plan/boards/column-rules.ts';
+import { keepsWhatIsPutIn } from '#plan/boards/lane-placement.ts';
+import { keepsColumnText } from '#plan/boards/own-columns.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { SharedColumnMemory } from './page-hooks.ts';
 import { sharedTaskDrag } from './shared-task-row.ts';
@@ -89,8 +91,9 @@ export function renderSharedColumn(column: SharedColumn): HTMLElement {
   );
 }
 
-/** Why nobody can put a task into this lane. Undefined if that is possible. */
-export function whyClosed(lane: Lane): string | undefined {
+/** Why nobody can put a task into this lane, which may keep its column. Undefined if that is possible. */
+export function whyClosed(lane: Lane, keepsColumn: boolean): string | undefined {
+  if (keepsColumn && keepsWhatIsPutIn(lane)) return keepsColumnText;
   return laneTakesTasks(lane) ? undefined : noDropReason('column', laneRuleOf(lane) ?? '');
 }
 

@@ -137,7 +137,7 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   await settled();
   drag(row('Tent'), column('Done'));
   await expect.poll(() => column('Done').textContent).toContain('Tent');
-  expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'done' });
+  expect(find('Tent')).toMatchObject({ status: 'done', laneId: 'buy' });
 
   press('Add task to To buy');
   press('Save');
@@ -154,20 +154,14 @@ test('a participant completes, moves and adds tasks, and is told what needs more
   expect(Object.keys(find('Ferry') ?? {})).not.toContain('starred');
 });
 
-test('a tick that is taken back at once leaves a task in its column, and reopening it later puts it in the first', async () => {
+test('a tick leaves a task in its column, also when it is taken back later', async () => {
   const tent = makeRecord('s', 'Tent', { laneId: 'now', scheduledFor: todayKey() });
   const { engine, find } = await openList({}, [tent]);
-  const tick = async () => {
-    press('Mark done');
-    await expect.poll(() => engine.st.records.s?.[0]?.data.laneId).toBe('done');
-  };
-  await tick();
-  press('Mark not done');
-  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'now' });
-  await tick();
+  press('Mark done');
+  await expect.poll(() => engine.st.records.s?.[0]?.data).toMatchObject({ status: 'done', laneId: 'now' });
   drawNow();
   press('Mark not done');
-  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'buy' });
+  expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'now' });
 });
 
 test('Ctrl+Z leaves what was done on a shared list, says so once, and then goes on in the own plan', async () => {
@@ -434,14 +428,14 @@ test('a task is moved by keys as far as the person has the rights, past columns 
   await engine.run();
   drawNow();
   button('Tent').focus();
-  for (const [key, laneId] of [
-    ['ArrowRight', 'now'],
-    ['ArrowRight', 'done'],
-    ['ArrowLeft', 'now'],
-    ['ArrowLeft', 'buy'],
+  for (const [key, status, laneId] of [
+    ['ArrowRight', 'open', 'now'],
+    ['ArrowRight', 'done', 'now'],
+    ['ArrowLeft', 'open', 'now'],
+    ['ArrowLeft', 'open', 'buy'],
   ] as const) {
     go(key);
-    await expect.poll(() => find('Tent')).toMatchObject({ laneId });
+    await expect.poll(() => find('Tent')).toMatchObject({ status, laneId });
     await expect.poll(() => document.activeElement).toBe(button('Tent'));
   }
 });

@@ -74,7 +74,7 @@ function drawSharedTaskRow(
   };
   const isDone = data.status === 'done';
   const change = (isDone: boolean) => {
-    void engine.setDone(shareId, id, isDone, data.laneId);
+    void engine.setDone(shareId, id, isDone);
     if (isDone) sayAloud(() => `Marked done: ${title}`);
   };
   const tick = makeButton('tick', tickPress({ row: () => row, isDone, show, change }));

@@ -96,12 +96,7 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     done.checked = dataNow().status === 'done';
     done.disabled = !engine.can(shareId, 'complete');
   });
-  /** The column to which the task goes back if a tick is taken back here. */
-  let from: SharedTaskData['laneId'] | undefined;
-  done.addEventListener('change', () => {
-    if (done.checked) from = find()?.data.laneId;
-    void follow(engine.setDone(shareId, recordId, done.checked, from));
-  });
+  done.addEventListener('change', () => void follow(engine.setDone(shareId, recordId, done.checked)));
   const name = nameField(
     () => dataNow().title,
     (title, before) => void write({ title }, { title: before }),

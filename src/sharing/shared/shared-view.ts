@@ -72,7 +72,7 @@ function renderSharedBoxBoard(
       };
       const isOfBoard = (recordId: string) => engine.task(shareId, recordId)?.data.board === board;
       sharedDropTarget(column, take, name, (recordId) =>
-        isOfBoard(recordId) ? whyClosed(lane) : otherBoard,
+        isOfBoard(recordId) ? whyClosed(lane, engine.keepsColumn(shareId, recordId)) : otherBoard,
       );
     }
     return column;

@@ -97,7 +97,7 @@ describe('putting a task into a column', () => {
   test.each([
     ['t-pack', 'today', { laneId: 'today', scheduledFor: '2026-03-04', reviewOff: false }],
     ['t-pack', 'overdue', { laneId: 'plan', scheduledFor: null }],
-    ['t-pack', 'finished', { laneId: 'finished', doneFromLaneId: 'plan', status: 'done' }],
+    ['t-pack', 'finished', { laneId: 'plan', status: 'done' }],
     ['t-book', 'later', { laneId: 'later', status: 'open', scheduledFor: '2026-03-05' }],
     ['t-book', 'nodate', { status: 'open', scheduledFor: null, scheduledStart: null }],
     ['t-book', 'plan', { laneId: 'plan', doneFromLaneId: null, status: 'open', scheduledFor: '2026-03-01' }],

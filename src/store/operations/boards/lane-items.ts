@@ -1,26 +1,13 @@
 import type { BoardKind } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { columnDropPatch } from '#plan/boards/column-rules.ts';
-import { taskLaneFinder } from '#plan/boards/lane-placement.ts';
+import { keepsWhatIsPutIn, taskLaneFinder } from '#plan/boards/lane-placement.ts';
+import { keepsColumn } from '#plan/boards/own-columns.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
 import { captureList } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-
-/**
- * Puts a task into a column that collects tasks by a rule, by changing the task so that it fits the rule, if possible.
- */
-function fitIntoRuleLane(store: PlanStore, task: Task, laneId: string, rule: string): void {
-  const drop = columnDropPatch(rule, task);
-  if (!drop) return;
-  const { scheduledFor, starred } = drop;
-  store.batch('Moved', () => {
-    if (task.status === 'done') store.toggleTaskDone(task.id, { keepLane: true });
-    if (scheduledFor !== undefined) store.moveToDay([task.id], scheduledFor);
-    store.updateTask(task.id, { laneId, doneFromLaneId: null, ...(starred && { starred }) });
-  });
-}
 
 /**
  * The lanes of the board that the given lane belongs to. A task that serves a goal is on two boards, the goal's and its
@@ -51,28 +38,32 @@ export const laneItemReads = {
 export const laneItemOperations = {
   /**
    * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it. The
-   * done column marks the task done, and leaving the done column reopens it.
+   * done column marks the task done, and leaving the done column reopens it. A task that keeps its column on its list gets
+   * only what the rule of a lane changes.
    */
   setTaskLane(this: PlanStore, taskId: string, laneId: string): void {
     const task = recordById(this.data.tasks, taskId);
     if (!task) return;
     const lanes = lanesAround(this, task, laneId);
     const lane = lanes.find((each) => each.id === laneId);
-    if (lane?.rule && !lane.done) {
-      fitIntoRuleLane(this, task, laneId, lane.rule);
+    if (lane?.done) {
+      if (task.status === 'open') this.toggleTaskDone(taskId);
       return;
     }
-    const doneLane = lanes.find((each) => each.done)?.id;
-    const entersDone = laneId === doneLane && task.laneId !== laneId;
-    const changes = { laneId, doneFromLaneId: entersDone ? (task.laneId ?? null) : null };
-    const turnsOver = laneId === doneLane ? task.status === 'open' : doneLane && task.status === 'done';
-    if (!turnsOver) {
+    const stays = keepsColumn(this.data, task, laneId);
+    const drop = lane?.rule ? columnDropPatch(lane.rule, task) : {};
+    if (!drop || (stays && (!lane || keepsWhatIsPutIn(lane)))) return;
+    const { scheduledFor, starred } = drop;
+    const changes = { ...(!stays && { laneId, doneFromLaneId: null }), ...(starred && { starred }) };
+    const reopens = task.status === 'done' && lanes.some(({ done }) => done);
+    if (!lane?.rule && !reopens) {
       this.updateTask(taskId, changes);
       return;
     }
-    this.batch('Marked done', () => {
+    this.batch('Moved', () => {
+      if (task.status === 'done') this.toggleTaskDone(taskId);
+      if (scheduledFor !== undefined) this.moveToDay([taskId], scheduledFor);
       this.updateTask(taskId, changes);
-      this.toggleTaskDone(taskId, { keepLane: true });
     });
   },
 

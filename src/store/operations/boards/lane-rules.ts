@@ -4,8 +4,7 @@ import { appendLane, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
-import { captureList } from '#plan/lists/inbox.ts';
+import { boardRecord } from '#plan/lists/board-reads.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { keepListShape } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -28,25 +27,15 @@ function withoutTakenRole(lane: Lane, rule: string | null): Lane {
   return others;
 }
 
-/** The lanes that tasks go to when they are completed or come back. */
+/** The lanes of tasks that follow others. */
 export const laneRuleReads = {
-  /** The lane that collects the done tasks of a task's board, if the board has such a lane. */
-  doneLaneOf(this: PlanStore, task: Pick<Task, 'goalId' | 'listId'>): Lane | null {
-    const board = boardRecord(this.data, rootOfTask(this.data, task)) ?? captureList(this.data);
-    return board?.lanes?.find((lane) => lane.done) ?? null;
-  },
-
-  /**
-   * The lane for the next occurrence of a task. If the task is in the done lane, that is the lane from which it came.
-   */
-  laneForNext(this: PlanStore, task: Task): { laneId: string | null; doneFromLaneId: null } {
-    const doneLane = this.doneLaneOf(task)?.id;
-    const laneId = doneLane && task.laneId === doneLane ? task.doneFromLaneId : task.laneId;
-    return { laneId: laneId && laneId !== doneLane ? laneId : null, doneFromLaneId: null };
+  /** The lane for the next occurrence of a task. Earlier versions put done tasks into the done lane. */
+  laneForNext({ laneId, doneFromLaneId }: Task): { laneId: string | null; doneFromLaneId: null } {
+    return { laneId: doneFromLaneId ?? laneId ?? null, doneFromLaneId: null };
   },
 };
 
-/** The rules of a board's lanes, and the lanes that tasks go to when they are completed or come back. */
+/** The rules of a board's lanes. */
 export const laneRuleOperations = {
   /** Sets the rule by which a lane collects tasks. Without a rule, it is an ordinary lane. */
   setLaneRule(this: PlanStore, kind: BoardKind, boardId: string, laneId: string, rule: string | null): void {

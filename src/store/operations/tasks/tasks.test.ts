@@ -48,22 +48,22 @@ test('a new day moves the reminder too, and counts as a postponement when it is 
   expect(call()).toMatchObject({ remindAt: '2026-03-06T20:00', remindRule: null, impact: 'high' });
 });
 
-test('a done task waits in the done column and goes back to where it came from', () => {
+test('a done task keeps its column, and one that an earlier version put into the done column gets it back', () => {
   const store = makeStore({
     lists: [{ ...inbox, lanes: [lane('now'), lane('done', true)] }],
-    tasks: [makeTask('Wash', { laneId: 'now' }), makeTask('Iron', { laneId: 'done' })],
+    tasks: [
+      makeTask('Wash', { laneId: 'now' }),
+      makeTask('Iron', { laneId: 'done', doneFromLaneId: 'now', status: 'done' }),
+    ],
   });
   const task = (id: string) => recordById(store.data.tasks, id);
   store.toggleTaskDone('t-wash');
-  expect(task('t-wash')).toMatchObject({ status: 'done', laneId: 'done', doneFromLaneId: 'now' });
-  store.toggleTaskDone('t-wash');
-  expect(task('t-wash')).toMatchObject({ status: 'open', doneAt: null, laneId: 'now', doneFromLaneId: null });
-
-  store.toggleTaskDone('t-iron');
-  store.toggleTaskDone('t-iron');
-  expect(task('t-iron')).toMatchObject({ status: 'open', laneId: null });
-  store.toggleTaskDone('t-wash', { keepLane: true });
   expect(task('t-wash')).toMatchObject({ status: 'done', laneId: 'now' });
+  store.toggleTaskDone('t-wash');
+  store.toggleTaskDone('t-iron');
+  for (const id of ['t-wash', 't-iron']) {
+    expect(task(id)).toMatchObject({ status: 'open', doneAt: null, laneId: 'now' });
+  }
 });
 
 test('an open repeating task is deleted with its series, a done one alone, and both can be taken back', () => {

@@ -141,38 +141,27 @@ export const taskOperations = {
   },
 
   /**
-   * Marks a task done, now or at an earlier moment, or a done one not done; `keepLane` leaves it in its column. A
-   * repeating task is done for the later day `upTo` of its series, if that is given, and goes on after it.
+   * Marks a task done, now or at an earlier moment, or a done one not done. A repeating task is done for the later day
+   * `upTo` of its series, if that is given, and goes on after it.
    */
   toggleTaskDone(
     this: PlanStore,
     id: string,
-    {
-      keepLane = false,
-      doneAt,
-      upTo,
-    }: { keepLane?: boolean; doneAt?: Date | IsoTime | null | undefined; upTo?: DayKey | undefined } = {},
+    { doneAt, upTo }: { doneAt?: Date | IsoTime | null | undefined; upTo?: DayKey | undefined } = {},
   ): void {
     this.checkpoint('Marked done');
     const task = this.edit('tasks', id);
     if (!task) return;
-    const doneLane = keepLane ? undefined : this.doneLaneOf(task)?.id;
     if (task.status === 'done') {
       logEvent('task_uncompleted', undefined, subjectOf(task));
       task.status = 'open';
       task.doneAt = null;
-      if (doneLane && task.laneId === doneLane) {
-        task.laneId = task.doneFromLaneId === doneLane ? null : (task.doneFromLaneId ?? null);
-      }
-      task.doneFromLaneId = null;
+      // Earlier versions put done tasks into the done column.
+      if (task.doneFromLaneId) Object.assign(task, this.laneForNext(task));
       this.dropUntouchedNext(task);
     } else {
       task.status = 'done';
       task.doneAt = momentDone(doneAt);
-      if (doneLane && task.laneId !== doneLane) {
-        task.doneFromLaneId = task.laneId ?? null;
-        task.laneId = doneLane;
-      }
       trackEvent('task_completed', undefined, subjectOf(task));
       this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
       if (upTo) {
