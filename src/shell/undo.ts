@@ -114,10 +114,11 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
   const { store, current, query, go, toast } = shell;
   if (undoBesidePlan(shell)) return;
   const hadRecord = showsRecord(shell);
-  const lay = store.trash.length;
+  const { trash } = store;
   const drawn = store.data.notes.filter(({ sketches }) => sketches);
   const label = store.undo();
-  const removed = store.trash.length > lay ? store.trash[0] : undefined;
+  const [newest] = store.trash;
+  const removed = recordById(trash, newest?.id) ? undefined : newest;
   const isPageGone = hadRecord && !showsRecord(shell);
   if (isPageGone) go('today');
   const text = sayUndone(label);

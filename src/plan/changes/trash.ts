@@ -9,6 +9,7 @@ import { isPlainObject } from './change-lists.ts';
 import { identityOf } from './record-changes.ts';
 
 const trashLifeMs = 30 * 86_400_000;
+const mostEntries = 3_000;
 
 // In order of precedence: the first collection that lost a record gives a trash entry its kind and title.
 const trashKinds: readonly (readonly [collection: keyof PlanDocument, kind: string, label: string])[] = [
@@ -148,13 +149,18 @@ function recentlyDeleted(): (entry: Pick<TrashEntry, 'deletedAt'>) => boolean {
   return ({ deletedAt }) => deletedAt >= oldest;
 }
 
-/** The trash without entries that are older than 30 days. */
+const byTimeOfDeletion = (one: TrashEntry, other: TrashEntry): number =>
+  Number(one.deletedAt < other.deletedAt) - Number(one.deletedAt > other.deletedAt);
+
+/** The trash without entries that are older than 30 days. Of very many, it keeps the newest. */
 export function currentTrash(plan: PlanDocument): TrashEntry[] {
   const isRecent = recentlyDeleted();
   const trash = plan.trash ?? [];
   // A damaged plan can have null in place of an entry. This must not keep anybody from deleting things.
   const isCurrent = (entry: TrashEntry | null) => entry !== null && isRecent(entry);
-  return trash.every(isCurrent) ? trash : trash.filter(isCurrent);
+  const current = trash.every(isCurrent) ? trash : trash.filter(isCurrent);
+  // A merge joins the entries of two devices.
+  return current.length > mostEntries ? current.toSorted(byTimeOfDeletion).slice(0, mostEntries) : current;
 }
 
 /**
@@ -181,14 +187,12 @@ export function listedTrash(plan: PlanDocument): TrashEntry[] {
   const isMissing = missingFrom(plan);
   const byOthers = deletedByOthers(plan);
   const setAside = new Set(byOthers.map(({ id }) => id));
-  const entries = [...currentTrash(plan), ...byOthers]
-    .sort((one, other) => Number(one.deletedAt < other.deletedAt) - Number(one.deletedAt > other.deletedAt))
-    .map((entry) => {
-      const isGone = (removal: Removal) =>
-        (isMissing(removal) || (removal.key === 'tasks' && setAside.has(removal.id))) &&
-        canReturn(removal, entry.changes);
-      return { entry, gone: entry.changes.filter(isRemoval).filter(isGone) };
-    });
+  const entries = [...currentTrash(plan), ...byOthers].sort(byTimeOfDeletion).map((entry) => {
+    const isGone = (removal: Removal) =>
+      (isMissing(removal) || (removal.key === 'tasks' && setAside.has(removal.id))) &&
+      canReturn(removal, entry.changes);
+    return { entry, gone: entry.changes.filter(isRemoval).filter(isGone) };
+  });
   const known = new Set<string>();
   const listed = new Set<TrashEntry>();
   // A list brings back the tasks that were deleted with it, so it comes before an entry for one of them.
@@ -201,7 +205,7 @@ export function listedTrash(plan: PlanDocument): TrashEntry[] {
   );
 }
 
-/** Adds an entry at the top of the trash. However many there are, each stays for its 30 days. */
+/** Adds an entry at the top of the trash. */
 export function putInTrash(plan: PlanDocument, entry: TrashEntry): void {
-  plan.trash = [entry, ...currentTrash(plan)];
+  plan.trash = currentTrash({ ...plan, trash: [entry, ...(plan.trash ?? [])] });
 }

@@ -107,6 +107,24 @@ test('what was deleted first is still there after hundreds of other deletions', 
   expect(recordById(store.data.lists, 'l-house')).toBeDefined();
 });
 
+test('of very many deletions, the newest are kept, also when they come from two devices', () => {
+  setClock('2026-04-20T12:00:00Z');
+  const deletedOn = (day: string) =>
+    Array.from({ length: 2_000 }, (_, at) => ({
+      ...{ id: `${day}-${at}`, kind: 'task', title: 'Box', count: 1, changes: [] },
+      deletedAt: `2026-04-${day}T09:00:00.000Z`,
+    }));
+  const [base, phone, laptop] = [[], deletedOn('18'), deletedOn('19')].map((trash) => makePlan({ trash }));
+  if (!base || !phone || !laptop) throw new Error('There are no plans.');
+  const store = makeStore(mergeFromBase(base, phone, laptop));
+  const days = () => [store.trash.length, store.trash.filter(({ id }) => id.startsWith('19')).length];
+  expect(days()).toEqual([3_000, 2_000]);
+  const { id } = store.addTask('New');
+  store.deleteTask(id);
+  store.undoSurvives(store.data);
+  expect([store.data.trash?.[0]?.title, ...days()]).toEqual(['New', 3_000, 2_000]);
+});
+
 test('a pillar that comes back has its notebooks again, unless they were given to another one', async () => {
   const store = makeStore({ pillars: [makePillar('Body'), makePillar('Mind')] });
   const pads = ['Log', 'Diary'].map((name) => store.addNotepad(name).id);
