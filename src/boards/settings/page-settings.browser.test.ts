@@ -275,7 +275,7 @@ describe('a goal', () => {
     feature('Deadline').click();
     feature('Goal').click();
     expect(document.body.textContent).toContain(
-      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, weekly rhythm, comments, history, photo, sharing and background for the Assistant.',
+      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, weekly rhythm, comments, history, photo and background for the Assistant.',
     );
     press('Keep it');
     expect(buttonsNamed('Take it off')).toEqual([]);

@@ -6,6 +6,7 @@ import { sameJson } from '#plan/changes/change-lists.ts';
 import { isRemoval } from '#plan/changes/trash.ts';
 import type { TrashEntry } from '#plan/document/change-types.ts';
 import { soundMembers, soundShares } from '#plan/intake/share-fields.ts';
+import { boardInPlaceOf } from '#plan/lists/converted-boards.ts';
 import {
   defaultEmailPrefs,
   type EmailPrefs,
@@ -237,19 +238,19 @@ export class ShareEngine extends ShareOperations {
     }
   }
 
-  /** Makes the share of a project that has become a list a share of that list. */
-  async #followProject(ask: Ask, shareId: string): Promise<void> {
-    const { board_kind: kind, object_id: projectId } = this.share(shareId) ?? {};
-    if (kind !== 'project' || !projectId) return;
-    const list = this.store.data.lists.find((each) => each.projectId === projectId && !each.isDefault);
-    if (!list || this.shareOf('list', list.id)) return;
-    const changes = { board_kind: 'list', object_id: list.id } as const;
+  /** Goes on with the share of a board as one of what the board has become, such as a list that was a goal. */
+  async #followBoard(ask: Ask, shareId: string): Promise<void> {
+    const { board_kind: kind = 'list', object_id: id = '' } = this.share(shareId) ?? {};
+    if (kind === 'view' || kind === 'notebook') return;
+    const board = boardInPlaceOf(this.store.data, { kind, id });
+    if (!board || this.shareOf(board.kind, board.id)) return;
+    const changes = { board_kind: board.kind, object_id: board.id };
     await ask('PATCH', sharePath(shareId), changes);
     this.changeShare(shareId, changes);
   }
 
   async #syncShare(ask: Ask, shareId: string): Promise<void> {
-    await this.#followProject(ask, shareId);
+    await this.#followBoard(ask, shareId);
     const share = this.share(shareId);
     if (!share) return;
     const { board_kind: kind = 'list', object_id: objectId, meta } = share;

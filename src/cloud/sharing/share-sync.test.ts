@@ -734,6 +734,29 @@ test.each(['goal', 'project'] as const)('a column that a co-owner adds to a %s i
   });
 });
 
+test('the share of a goal goes on when the goal becomes a list, and when that is undone', async () => {
+  const { id: goalId } = ann.store.addGoal({ title: 'Album' });
+  ann.store.updateTask('t-private', { goalId });
+  const { id } = await share('coowner', 'goal', goalId);
+  const change = () => ann.store.setBoardFeature('goal', goalId, 'goal', false);
+  for (const [kind, press] of [
+    ['list', change],
+    ['goal', () => ann.store.undo()],
+    ['list', change],
+  ] as const) {
+    press();
+    await passes(ann, bob);
+    const shared = bob.engine.share(id);
+    expect(shared).toMatchObject({ board_kind: kind, name: 'Album' });
+    expect(shared?.meta.gone).toBeUndefined();
+    expect(Object.keys(seenBy(bob, { id } as Share))).toEqual(['t-private']);
+  }
+  await bob.engine.addTask(id, 'Mix', null);
+  await passes(ann);
+  const { listId } = taskOf(ann, 't-private') ?? {};
+  expect(ann.store.data.tasks.find(({ title }) => title === 'Mix')?.listId).toBe(listId);
+});
+
 test('a task keeps its column on its own list, whatever is done with it on the page of its goal', async () => {
   const lanes = [
     { id: 'ln-write', name: 'Write', order: 0 },

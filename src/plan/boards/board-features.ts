@@ -43,7 +43,7 @@ export const listFeatures: readonly ListFeature[] = [
     pane: { id: 'goal', label: 'Goal' },
     fromRecord: true,
     removalCost:
-      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, weekly rhythm, comments, history, photo, sharing and background for the Assistant. Its name, columns, notes and own tasks stay, and its tasks in the Inbox come along. Those on other lists stay there and are no longer part of it.',
+      'Its measure and where it started have nowhere to live on a plain list, so they go, and with them its milestones, target date, weekly rhythm, comments, history, photo and background for the Assistant. Its name, columns, notes, sharing and own tasks stay, and its tasks in the Inbox come along. Those on other lists stay there and are no longer part of it.',
   },
   {
     id: 'goalbar',

@@ -1,7 +1,9 @@
 import { todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { migrationId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { listIdFrom } from './converted-boards.ts';
 
 function newDefaultList(name: string, order: number): PlanList {
   return {
@@ -39,9 +41,12 @@ export function defaultListFor(
   owner: { type: keyof typeof ownerFields; id: string; name: string },
 ): PlanList {
   const field = ownerFields[owner.type];
-  const found = plan.lists.find((list) => list.isDefault && !list.isInbox && list[field] === owner.id);
+  const id = listIdFrom(owner.id);
+  const found =
+    plan.lists.find((list) => list.isDefault && !list.isInbox && list[field] === owner.id) ??
+    recordById(plan.lists, id);
   if (found) return found;
-  const made = { ...newDefaultList(owner.name, plan.lists.length), [field]: owner.id };
+  const made = { ...newDefaultList(owner.name, plan.lists.length), id, [field]: owner.id };
   plan.lists.push(made);
   return made;
 }
