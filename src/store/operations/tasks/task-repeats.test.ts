@@ -1,10 +1,15 @@
+import fc from 'fast-check';
 import { beforeEach, expect, test } from 'vitest';
+import { addDays } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
+import { anchorForPicker } from '#plan/tasks/repeat-choices.ts';
+import { firstRepeatDayFrom } from '#plan/tasks/repeat-rules.ts';
 import { overdueCount } from '#plan/tasks/task-queries.ts';
+import { comingDays, usualDay } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
@@ -355,6 +360,35 @@ test.each<[string, RepeatRule, (store: PlanStore) => void]>([
     expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-31', scheduledStart: '09:00' });
   },
 );
+
+test('however a task is moved or put off, it comes next on the day that its repeat editor names, before its deadline', () => {
+  const rules = fc.oneof(
+    fc.record({ unit: fc.constant('week'), days: fc.uniqueArray(fc.integer({ min: 0, max: 6 })) }),
+    fc.record({ unit: fc.constantFrom('day', 'month', 'year') }),
+    fc.record({ unit: fc.constant('month'), fixed: fc.constant(true), dayOfMonth: fc.nat(31) }),
+    fc.record({ unit: fc.constant('month'), monthMode: fc.constant('weekday') }),
+  ) as fc.Arbitrary<Pick<RepeatRule, 'unit'>>;
+  const moves = fc.array(fc.tuple(fc.constantFrom(moveTo, snoozeTo), fc.nat(40)), { maxLength: 3 });
+  fc.assert(
+    fc.property(rules, fc.integer({ min: 1, max: 3 }), fc.nat(5), moves, (shape, n, ahead, steps) => {
+      setClock(`${today}T10:00:00.000Z`);
+      const rule: RepeatRule = { ...shape, n, from: 'scheduled' };
+      const day = firstRepeatDayFrom(rule, today) ?? today;
+      const store = storeWith({ scheduledFor: day, deadline: addDays(day, ahead) });
+      store.setTaskRepeat('t-water', rule);
+      for (const [move, days] of steps) move(addDays(today, days))(store);
+      const [next] = comingDays(onlyOpen(store));
+      // Whoever saves the editor without a change gets the rule as it shows it.
+      const { repeat, scheduledFor: moved } = onlyOpen(store);
+      store.setTaskRepeat('t-water', anchorForPicker(repeat ?? rule, usualDay(onlyOpen(store)) ?? today));
+      store.toggleTaskDone('t-water');
+      const { scheduledFor, deadline } = onlyOpen(store);
+      expect(scheduledFor).toBe(next);
+      expect([moved, scheduledFor, deadline]).toEqual([moved, scheduledFor, deadline].sort());
+    }),
+    { numRuns: 500 },
+  );
+});
 
 test('a typed second Tuesday stays one when a task is moved, also if it was stored without its weekday', () => {
   const typed: RepeatRule = { ...monthly, monthMode: 'weekday', weekOfMonth: 2 };
