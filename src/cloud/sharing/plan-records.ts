@@ -161,17 +161,18 @@ function inPlace<Data extends object>(data: Data, place: Partial<Data>): Data {
   return there as Data;
 }
 
-const sinceTimes = new WeakMap<SharedTaskData, Map<IsoTime, SharedTaskData>>();
+const toldTasks = new WeakMap<SharedTaskData, Map<string, SharedTaskData>>();
 
-/** Removes the history from before the share was created. Returns the same object for the same time. */
-function sinceShared(task: SharedTaskData, sharedAt: IsoTime): SharedTaskData {
+/** Removes from a task the history that others aren't told. Returns the same object for the same share. */
+function withToldHistory(task: SharedTaskData, sharedAt: IsoTime, seesList: boolean): SharedTaskData {
   const { history: whole, ...others } = task;
   if (!whole) return task;
-  const known = sinceTimes.get(task) ?? new Map<IsoTime, SharedTaskData>();
-  sinceTimes.set(task, known);
-  const history = known.has(sharedAt) ? [] : historyOnShare(whole, sharedAt);
-  const data = known.get(sharedAt) ?? { ...others, ...(history.length > 0 && { history }) };
-  known.set(sharedAt, data);
+  const known = toldTasks.get(task) ?? new Map<string, SharedTaskData>();
+  toldTasks.set(task, known);
+  const key = `${sharedAt} ${seesList}`;
+  const history = known.has(key) ? [] : historyOnShare(whole, sharedAt, seesList);
+  const data = known.get(key) ?? { ...others, ...(history.length > 0 && { history }) };
+  known.set(key, data);
   return data;
 }
 
@@ -205,7 +206,9 @@ function addBoard(
         !recordById(data.notepads, note.notebookId)?.secluded && !isSecludedItem(data, { note }, sharedLists),
     );
   for (const task of sharedTasks(data, tasks)) {
-    records.set(task.id, { kind: 'task', data: inPlace(sinceShared(task.data, sharedAt), place) });
+    const seesList = sharedLists.has(recordById(data.tasks, task.id)?.listId ?? '');
+    const told = withToldHistory(task.data, sharedAt, seesList);
+    records.set(task.id, { kind: 'task', data: inPlace(told, place) });
   }
   addNotes(records, sharedNotes(data, notes), place);
 }

@@ -949,6 +949,17 @@ test('others can only see the history of a task since it was shared, and only in
   expect(taskOf(ann, 't-private')?.history?.map(({ field }) => field)).toContain('listId');
 });
 
+test('the columns of a list that isn’t shared are not named in the history of a task on a shared goal', async () => {
+  const { id: goalId } = ann.store.addGoal({ title: 'Summer' });
+  ann.store.updateTask('t-tickets', { goalId });
+  const shares = [await share('viewer', 'goal', goalId), await share('viewer')];
+  ann.store.updateTask('t-tickets', { laneId: 'ln-done' });
+  ann.store.updateTask('t-tickets', { title: 'Bus tickets' });
+  await passes(ann, bob);
+  const told = shares.map((made) => seenBy(bob, made)['t-tickets']?.history?.map(({ field }) => field));
+  expect(told).toEqual([['title'], ['laneId', 'title']]);
+});
+
 test('sharing goes on from what an earlier build has stored', async () => {
   const made = await share('coowner');
   ann.store.updateTask('t-tickets', { note: 'Train' });

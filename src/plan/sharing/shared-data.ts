@@ -81,12 +81,21 @@ const ownFields: ReadonlySet<string | undefined> = new Set([
 /** How much earlier than its time an entry can have begun: quick changes of a field become one entry. */
 const mostFoldedMs = 10 * 60_000;
 
-/** What has happened to a task since it was shared, and since it came to its present place in the plan. */
-export function historyOnShare(history: readonly HistoryEntry[], sharedAt: IsoTime): HistoryEntry[] {
+/**
+ * What has happened to a task since it was shared, and since it came to its present place in the plan. Its moves between
+ * columns are only told where others see its list (`seesList`).
+ */
+export function historyOnShare(
+  history: readonly HistoryEntry[],
+  sharedAt: IsoTime,
+  seesList: boolean,
+): HistoryEntry[] {
   const moved = history.findLast((entry) => isPlace(entry) && entry.field !== 'pillarId');
   const since = Math.max(Date.parse(sharedAt), moved ? Date.parse(moved.at) : 0);
+  const isTold = (entry: HistoryEntry) =>
+    !isPlace(entry) && !ownFields.has(entry.field) && (seesList || entry.field !== 'laneId');
   return history
-    .filter((entry) => Date.parse(entry.at) > since && !isPlace(entry) && !ownFields.has(entry.field))
+    .filter((entry) => Date.parse(entry.at) > since && isTold(entry))
     .map((entry) => {
       const { from, to, ...rest } = entry;
       // It names the list, which may have had another name, or may not be known to others.
