@@ -90,7 +90,9 @@ export function renderSharedBoard(
     }
     const changes = groupDropChanges(view.group, column.id);
     if (!changes || !canEdit) return false;
-    void engine.editTask(shareId, recordId, changes);
+    // A time needs a day.
+    const hasDay = !changes.scheduledStart || engine.task(shareId, recordId)?.data.scheduledFor;
+    void engine.editTask(shareId, recordId, { ...changes, ...(!hasDay && { scheduledFor: todayKey() }) });
     return true;
   };
 
@@ -126,7 +128,9 @@ export function renderSharedBoard(
   };
 
   const tasks = [...records.values()].map(sharedRecordToBoardTask);
-  const groups = groupIntoColumns(noPlan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
+  // When the evening begins is as the person has set it for their own tasks.
+  const plan = view.group === 'time' ? { ...noPlan, settings: engine.store.data.settings } : noPlan;
+  const groups = groupIntoColumns(plan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
     ({ unassigned, tasks: held }) => !unassigned || held.length > 0,
   );
   const strip = sharedStrip(shareId, groups.map(drawColumn), shape, width);

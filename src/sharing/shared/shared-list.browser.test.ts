@@ -440,6 +440,26 @@ test('a task is moved by keys as far as the person has the rights, past columns 
   }
 });
 
+test('grouped by time of day, a task stands where the person’s own times put it, and a time comes with a day', async () => {
+  const records = [
+    makeRecord('s', 'Tent', { scheduledFor: nextMonth }),
+    makeRecord('s', 'Mug'),
+    makeRecord('s', 'Map', { scheduledFor: nextMonth, scheduledStart: '16:45' }),
+  ];
+  const { store, rest, engine, find } = await openList({ perms: { edit: true } }, records);
+  store.updateSettings({ dayTimes: { morning: '08:00', afternoon: '12:30', evening: '16:30' } });
+  await rest('PATCH', 'shares', { meta: { lanes, look: { group: 'time' } } });
+  await engine.run();
+  await expect.poll(() => column('Evening')?.textContent).toContain('Map');
+  for (const title of ['Tent', 'Mug']) {
+    drag(row(title), column('Evening'));
+    await settled();
+  }
+  await expect.poll(() => column('Evening').textContent).toMatch(/Tent.*Mug|Mug.*Tent/);
+  expect(find('Tent')).toMatchObject({ scheduledFor: nextMonth });
+  expect(find('Mug')).toMatchObject({ scheduledFor: todayKey() });
+});
+
 test('a co-owner changes the columns and the grouping for everybody', async () => {
   const { engine, find } = await openList({ role: 'coowner' }, [
     makeRecord('s', 'Tent', { laneId: 'buy', scheduledFor: nextMonth }),
