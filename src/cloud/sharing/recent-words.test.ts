@@ -3,7 +3,7 @@ import { makeList, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { PlacedWords } from './recent-words.ts';
+import type { PlacedWords } from './written-words.ts';
 
 let ann: Sharer;
 let bob: Sharer;

@@ -3,6 +3,7 @@ import type { SharedRecord, WrittenWords } from '#plan/sharing/share-state.ts';
 import { deletedText, movedAway, unreadDeletion } from './refusal-words.ts';
 import type { SharesOnDevice } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
+import type { LostWords, PlacedWords } from './written-words.ts';
 
 /** Whoever deletes something so soon after somebody else has written in it has hardly read that. */
 const hardlyReadMs = 2 * 60_000;
@@ -38,14 +39,6 @@ export function noteWritten(book: SharesOnDevice, unsent: UnsentChange, isWritte
     ...written.filter((one) => !isSame(one) && isRecent(one)),
     { shareId, recordId, at, texts: { ...Object.fromEntries(others), ...(isWritten && texts) } },
   ];
-}
-
-/** What the person has written in a shared task or page. */
-export type PlacedWords = Pick<WrittenWords, 'shareId' | 'recordId' | 'texts'>;
-
-/** What the person has written in something that is gone, and why it is. */
-export interface LostWords extends PlacedWords {
-  reason: string;
 }
 
 /**

@@ -21,9 +21,9 @@ import {
 } from '#plan/sharing/share-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { type LocalRecords, localRecords, metaFor, sharedObject, viewLists } from './plan-records.ts';
-import type { LostWords, PlacedWords } from './recent-words.ts';
 import { RecordWrites } from './record-writes.ts';
 import { KnownShares } from './share-storage.ts';
+import type { LostWords, PlacedWords } from './written-words.ts';
 
 /** What sharing needs from the engine that syncs the plan with the account. */
 export interface ShareAccount {

@@ -1,4 +1,13 @@
+import type { WrittenWords } from '#plan/sharing/share-state.ts';
 import type { UnsentChange } from './unsent-changes.ts';
+
+/** What the person has written in a shared task or page. */
+export type PlacedWords = Pick<WrittenWords, 'shareId' | 'recordId' | 'texts'>;
+
+/** What the person has written in something that is gone, and why it is. */
+export interface LostWords extends PlacedWords {
+  reason: string;
+}
 
 /** The texts that the person has typed in a change to a shared task or note, by field. */
 export function typedTexts({

@@ -1,7 +1,6 @@
-import type { LostWords, PlacedWords } from '#cloud/sharing/recent-words.ts';
 import { refusedPlacesKey, refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import type { UnsentChange } from '#cloud/sharing/unsent-changes.ts';
-import { typedTexts } from '#cloud/sharing/written-words.ts';
+import { type LostWords, type PlacedWords, typedTexts } from '#cloud/sharing/written-words.ts';
 import { readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
 import { cutText } from '#foundation/text.ts';
 import { afterNextToast, afterToasts, choicesToast } from '#foundation/ui/toasts.ts';
