@@ -129,7 +129,9 @@ const ordinalWeekday: PhrasePass = ({ typed, last, second, third }, reading) => 
   if (weekday === undefined || !ordinal || (second === 'last' && !every && third !== 'the')) return null;
   const date = nthWeekdayOfMonth(reading.today, weekday, ordinal);
   const repeat: TypedRepeat | null =
-    every && !reading.repeat ? { unit: 'month', n: 1, monthMode: 'weekday', weekOfMonth: ordinal } : null;
+    every && !reading.repeat
+      ? { unit: 'month', n: 1, fixed: true, monthMode: 'weekday', weekOfMonth: ordinal, weekday }
+      : null;
   return {
     n: every ? 3 : 2,
     label: repeat ? `every ${typed.slice(-2).join(' ')}` : shortDateLabel(date),

@@ -23,7 +23,7 @@ import { possibleDay } from './possible-days.ts';
 // They return in `n` how many words they have read.
 
 /** The part of a repeat rule that a line can say. */
-export type TypedRepeat = Pick<RepeatRule, 'unit' | 'n' | 'days' | 'monthMode' | 'weekOfMonth'>;
+export type TypedRepeat = Omit<RepeatRule, 'from' | 'until' | 'count'>;
 
 /** A repeat read from the end of a line. */
 export interface RepeatPhrase {

@@ -781,14 +781,20 @@ test('A new event begins on a day of its chosen rule, which follows it from ther
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
 });
 
-test('A typed rule keeps its weekday when another day is chosen, again and again', async () => {
-  const store = makeStore();
-  open(store);
-  await type('Gym every tuesday');
-  for (const day of ['Tomorrow', 'Today', 'Tomorrow']) press(day);
-  press('Save');
-  expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', repeat: { days: [2] } });
-});
+test.each([
+  ['every tuesday', { days: [2] }],
+  ['every 2nd tuesday', { weekday: 2, weekOfMonth: 2 }],
+])(
+  'The typed rule "%s" keeps its weekday when another day is chosen, again and again',
+  async (typed, repeat) => {
+    const store = makeStore();
+    open(store);
+    await type(`Gym ${typed}`);
+    for (const day of ['Tomorrow', 'Today', 'Tomorrow']) press(day);
+    press('Save');
+    expect(store.data.tasks[0]).toMatchObject({ scheduledFor: '2026-03-04', repeat });
+  },
+);
 
 test('A repeating event begins on the first of its days from the pressed one on', async () => {
   const openEventEditor = vi.fn();

@@ -217,14 +217,18 @@ test('the repeat editor knows what was done in a series, and which of its days w
 });
 
 test('a task that moves to a day of its new rule takes a deadline along that would be over by then', async () => {
-  const { task } = showRows({
+  const { store, task } = showRows({
     scheduledFor: '2026-01-12',
     deadline: '2026-01-20',
-    repeat: { unit: 'month', n: 6, fixed: true, monthMode: 'date', dayOfMonth: 1, from: 'scheduled' },
+    repeat: { unit: 'month', n: 1, fixed: true, monthMode: 'date', dayOfMonth: 12, from: 'scheduled' },
   });
   control<HTMLElement>('Repeat')?.querySelector('button')?.click();
+  await userEvent.fill(control('Type a repeat rule') ?? document.body, 'every 6 months on the 1st');
+  await userEvent.keyboard('{Enter}');
   button('Move to Wed Jul 1')?.click();
   expect(task()).toMatchObject({ scheduledFor: '2026-07-01', deadline: '2026-07-09' });
+  store.toggleTaskDone(task().id);
+  expect(store.data.tasks.at(-1)).toMatchObject({ scheduledFor: '2027-01-01', deadline: '2027-01-09' });
 });
 
 test('a task on a day that its rule excludes can move, or stay and start repeating later', () => {

@@ -40,9 +40,12 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
       const now = latest(store.data.tasks, task);
       const { deadline } = occurrenceOn(now, day);
       store.batch('Set how it repeats', () => {
-        // The series begins there, so a deadline that would be over by then moves along.
-        if (now.deadline && now.deadline < day) store.updateTask(id, { deadline });
         planFor(day);
+        // The series begins there, so a deadline that would be over by then moves along.
+        store.updateTask(id, {
+          movedDay: undefined,
+          ...(now.deadline && now.deadline < day && { deadline }),
+        });
         store.setTaskRepeat(id, rule);
       });
     },
