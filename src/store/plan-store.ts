@@ -11,7 +11,7 @@ import { laneRuleOperations, laneRuleReads } from './operations/boards/lane-rule
 import { orderingOperations } from './operations/boards/ordering.ts';
 import { boardSchedulingOperations } from './operations/calendar/board-scheduling.ts';
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
-import { changedEventIdOperations, changedEventIdReads } from './operations/calendar/changed-event-ids.ts';
+import { changedEventIdOperations } from './operations/calendar/changed-event-ids.ts';
 import { eventLinkOperations, eventLinkReads } from './operations/calendar/event-links.ts';
 import { eventSeriesOperations, eventSeriesReads } from './operations/calendar/event-series.ts';
 import { googleRemovalOperations, googleRemovalReads } from './operations/calendar/google-removals.ts';
@@ -84,7 +84,6 @@ const reads = {
   ...boardFeatureReads,
   ...boardLaneReads,
   ...boardLayoutReads,
-  ...changedEventIdReads,
   ...checkInReads,
   ...eventLinkReads,
   ...eventSeriesReads,

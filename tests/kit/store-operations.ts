@@ -416,6 +416,7 @@ export const storeOperations: Calls = {
     },
   ],
   restoreEvents: (pick) => [[makeEvent(pick.text(), pick.day(), { id: 'ev-back' })]],
+  restoreLocalCopy: (pick) => [pick.id('events'), { title: pick.text(), date: pick.day() }],
   restorePlan: (pick) => {
     const backup = structuredClone(pick.plan);
     const [task] = backup.tasks.splice(pick.below(2), 2);

@@ -5,7 +5,7 @@ import { longDayNames } from '#foundation/dates.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
-import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
+import type { MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Syncs the person's Google calendars. This may ask the person for access. */

@@ -1,5 +1,6 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import { answeredCalendars, type Calendars } from '#cloud/google/resumable-changes.ts';
+import type { Calendars } from '#cloud/google/event-calendar.ts';
+import { answeredCalendars } from '#cloud/google/resumable-changes.ts';
 import {
   isForgotten,
   isMeantBy,

@@ -15,14 +15,14 @@ import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
+import type { MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { pillarOfEvent } from '#plan/changes/activity.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { afterWrite } from './calendar-sync.ts';
 import { sendWaitingDeletion } from './delete-event.ts';
-import { askRecurringScope, moveRecurringEvent, type SeriesWay } from './recurring-events.ts';
+import { askRecurringScope, moveRecurringEvent, type SeriesWrite } from './recurring-events.ts';
 
 /** Saves the new time of an event in its calendar. For a series, returns which events replaced which. */
 async function writeTime(
@@ -30,13 +30,12 @@ async function writeTime(
   event: CalendarEvent,
   scope: SeriesScope,
   time: EventTime,
-  way?: SeriesWay,
+  way?: SeriesWrite,
 ): Promise<MovedSeries | undefined> {
   const { id, sourceId, title, date: from } = event;
   const pillarId = pillarOfEvent(store.data, event);
-  const changed = scope === 'this' ? undefined : store.changedCopies(event.seriesId);
   const moved = await moveRecurringEvent(event, scope, time, way);
-  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries({ ...moved, timedWith: id }, changed);
+  if (moved && isLocalCalendarId(sourceId)) store.succeedSeries(moved);
   if (time.date !== from && moved?.taken === undefined) {
     store.noteEvent('moved', { id, sourceId, title, pillarId, from, to: time.date });
   }

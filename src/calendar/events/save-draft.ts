@@ -1,22 +1,20 @@
-import { googleClient, type WriteOptions } from '#cloud/google/calendar-client.ts';
-import type { SavedEvent } from '#cloud/google/event-calendar.ts';
+import { googleClient } from '#cloud/google/calendar-client.ts';
+import type { SavedEvent, WriteOptions } from '#cloud/google/event-calendar.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
-import { daysBetween } from '#foundation/dates.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
-import { isLocalCalendarId, localCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
+import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft, whyNotSaved } from '#plan/calendar/event-draft.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
 import { meetLinkOf } from '#plan/calendar/google-event-fields.ts';
+import { type MovedSeries, movedEvent } from '#plan/calendar/moved-series.ts';
 import { buildRepeatLines } from '#plan/calendar/repeat-lines.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
-import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { showCalendar } from '#tasks/capture/show-calendar.ts';
 import { showMade } from './calendar-sync.ts';
 import { sendWaitingDeletion } from './delete-event.ts';
-import { askRecurringScope, type SeriesWay, saveFollowing, saveWholeSeries } from './recurring-events.ts';
+import { askRecurringScope, type SeriesWrite, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 /** A draft that is being saved to its calendar. */
 interface Writing {
@@ -24,12 +22,12 @@ interface Writing {
   draft: EventDraft;
   opened: EventDraft;
   changes: GoogleEvent;
-  options: Required<WriteOptions>;
+  options: WriteOptions;
   /** Whether guests are told of anything at all. */
   tellsGuests: boolean;
   /** Called when the changes will arrive even if the page is closed. */
   onNoted?: (() => void) | undefined;
-  way?: SeriesWay;
+  way?: SeriesWrite;
 }
 
 function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft, onNoted?: () => void): Writing {
@@ -48,26 +46,19 @@ function writingOf(store: PlanStore, draft: EventDraft, opened: EventDraft, onNo
   return { store, draft, opened, changes, options, tellsGuests: notify, onNoted };
 }
 
-/**
- * Moves an event or a series to the calendar that was chosen for it, and returns its id there. Links in the plan are
- * updated.
- */
+/** Moves an event to the calendar that was chosen for it, and returns its id there. Links in the plan are updated. */
 async function moveToCalendar(
   { store, draft, opened, tellsGuests: notify, onNoted }: Writing,
   id: string,
 ): Promise<string> {
   if (draft.calendarId === opened.calendarId) return id;
-  const how = { notify, onNoted, occurrence: draft.stored };
-  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, how);
+  const moved = await googleClient().moveEvent(opened.calendarId, id, draft.calendarId, { notify, onNoted });
   store.succeedEvent(id, moved.id);
-  store.succeedSeries({ from: id, to: moved.id, days: 0 });
+  store.succeedSeries({ from: id, to: moved.id });
   return moved.id;
 }
 
-/** Describes the move of a single event, which may have got another id in another calendar. */
-function movedAlone({ draft, opened }: Writing, from: string, to = from): MovedSeries {
-  return { from, to, days: daysBetween(opened.form.startDate, draft.form.startDate) };
-}
+const daysOf = (writing: Writing) => [writing.opened.form.startDate, writing.draft.form.startDate] as const;
 
 /** Saves an event that isn't part of a series. */
 async function writeSingle(writing: Writing): Promise<MovedSeries> {
@@ -78,7 +69,7 @@ async function writeSingle(writing: Writing): Promise<MovedSeries> {
     draft.newId ??= newGoogleEventId();
     const made = await client.saveRaw(draft.calendarId, null, { ...changes, id: draft.newId }, options);
     showMade(store, draft.calendarId, made);
-    return movedAlone(writing, made.id);
+    return movedEvent(made.id, made.id, daysOf(writing));
   }
   const { id } = stored;
   if (isLocalCalendarId(opened.calendarId)) {
@@ -89,20 +80,7 @@ async function writeSingle(writing: Writing): Promise<MovedSeries> {
   }
   if (Object.keys(changes).length) await client.saveRaw(opened.calendarId, stored.id, changes, options);
   // The event is moved after saving, because the plan's own calendar may not be able to store it as it was before.
-  return movedAlone(writing, id, await moveToCalendar(writing, stored.id));
-}
-
-/**
- * The occurrences of a series in the plan's own calendar that were changed separately, and that must stay as they are
- * when the whole series changes.
- */
-async function changedBefore({ store, changes }: Writing, stored: SavedEvent): Promise<CalendarEvent[]> {
-  const { id, recurringEventId } = stored;
-  const changed = () => store.changedCopies(recurringEventId);
-  // What is changed now is no longer different in this occurrence. It gets new times together with the others.
-  const { start: _, end: __, ...others } = changes;
-  if (changed().some((other) => other.id === id)) await googleClient().saveRaw(localCalendarId, id, others);
-  return changed();
+  return movedEvent(id, await moveToCalendar(writing, stored.id), daysOf(writing));
 }
 
 /** Saves an event of a series, alone or with others, and returns which events replaced which. */
@@ -111,36 +89,21 @@ async function writeOccurrence(
   stored: SavedEvent,
   scope: SeriesScope,
 ): Promise<MovedSeries> {
-  const { store, draft, opened, changes, options, way } = writing;
+  const { store, draft, opened, changes, options, tellsGuests, onNoted, way } = writing;
   const { calendarId } = opened;
   if (scope === 'this') {
     await googleClient().saveRaw(calendarId, stored.id, changes, options);
-    return movedAlone(writing, stored.id);
+    return movedEvent(stored.id, stored.id, daysOf(writing));
   }
   if (!isLocalCalendarId(calendarId)) await sendWaitingDeletion();
   // If the form can't show the rule, the person hasn't changed it, whatever was selected before.
   const isNewRule = draft.hasNewRepeat && draft.form.freq !== 'KEEP';
   const rule = isNewRule ? (buildRepeatLines(draft.form) ?? []) : undefined;
-  // In an outside calendar, the changed events have been carried along with their series.
-  const changed = isLocalCalendarId(calendarId) ? await changedBefore(writing, stored) : undefined;
-  const timedWith = changes.start || changes.end ? stored.id : undefined;
-  if (scope === 'following') {
-    const toCalendar = draft.calendarId;
-    const told = { notify: writing.tellsGuests, toCalendar };
-    const moved = await saveFollowing(calendarId, stored, changes, { rule, ...told, ...way });
-    store.succeedSeries({ ...moved, timedWith }, changed);
-    return moved;
-  }
-  const { recurringEventId = stored.id } = stored;
-  const leavesFirst = isLocalCalendarId(calendarId);
-  const series = leavesFirst ? await moveToCalendar(writing, recurringEventId) : recurringEventId;
-  const home = leavesFirst ? draft.calendarId : calendarId;
-  const occurrence = { ...stored, recurringEventId: series };
-  const moved = await saveWholeSeries(home, occurrence, changes, { rule, notify: options.notify, ...way });
-  store.succeedSeries({ ...moved, timedWith }, changed);
-  return leavesFirst
-    ? { ...moved, from: recurringEventId }
-    : { ...moved, to: await moveToCalendar(writing, moved.to) };
+  const save = scope === 'all' ? saveWholeSeries : saveFollowing;
+  const how = { rule, toCalendar: draft.calendarId, notify: tellsGuests, onNoted, ...way };
+  const moved = await save(calendarId, stored, changes, how);
+  store.succeedSeries(moved);
+  return moved;
 }
 
 const isSaved = (event: GoogleEvent | undefined): event is SavedEvent => event?.id !== undefined;

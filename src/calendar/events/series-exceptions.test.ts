@@ -362,3 +362,21 @@ test('single lessons keep what is their own in the plan’s own calendar, and ba
   expect(events.get('2026-12-17 17:00')?.description).toBe('Bring the book');
   expect(events.get('2026-12-24 17:00')).toBeUndefined();
 });
+
+test('in the plan’s own calendar, an event that was moved individually stays there when its series moves', async () => {
+  const store = makeStore();
+  client.useLocal(makeLocalCalendarSource(store));
+  const daily = { title: 'Walk', start: '08:00', end: '09:00', recurrence: ['RRULE:FREQ=DAILY;COUNT=5'] };
+  const { id } = store.addLocalSeries({ ...daily, date: '2026-03-03' });
+  store.updateLocalCopy(`${id}_20260305`, { start: '17:00', end: '18:00' });
+  const [first = expect.unreachable()] = store.data.events;
+  await moveRecurringEvent(first, 'all', { date: '2026-03-04', start: '08:00', end: '09:00' });
+  // The event that was planned for March 5 is now the one of March 6.
+  expect(store.data.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
+    '2026-03-04 08:00',
+    '2026-03-05 08:00',
+    '2026-03-05 17:00',
+    '2026-03-07 08:00',
+    '2026-03-08 08:00',
+  ]);
+});

@@ -1,5 +1,5 @@
 import { googleClient } from '#cloud/google/calendar-client.ts';
-import type { Calendars } from '#cloud/google/resumable-changes.ts';
+import type { Calendars } from '#cloud/google/event-calendar.ts';
 import { type EventChanges, noteUnsentEvent, sendNoted } from '#cloud/google/unsent-events.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { endOf } from '#plan/calendar/event-hours.ts';

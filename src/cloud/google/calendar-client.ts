@@ -1,9 +1,8 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildConfig, canReachGoogle } from '#foundation/build-settings.ts';
-import { addDays, currentTimeZone, daysBetween, momentOnClock } from '#foundation/dates.ts';
+import { currentTimeZone, momentOnClock } from '#foundation/dates.ts';
 import { hasGuestsToTell } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { seriesStartDate } from '#plan/calendar/event-form.ts';
 import {
   calendarErrorText,
   calendarWriteErrorText,
@@ -21,31 +20,17 @@ import {
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
-import { seriesOnPlanClock } from '#plan/calendar/series-zones.ts';
+import { changeSeries, type WholeSeries } from '#plan/calendar/series-changes.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import type { EventCalendar, SavedEvent } from './event-calendar.ts';
+import type { Calendars, EventCalendar, MoveOptions, SavedEvent, WriteOptions } from './event-calendar.ts';
 import { GoogleConnection, type GoogleRequest } from './google-connection.ts';
 import { googleLinkIn } from './google-link.ts';
-import { carryExceptions, exceptionsOf } from './move-series.ts';
 import { makeLocalCalendarSource } from './own-calendar.ts';
 import { ownCalendarStore } from './own-calendar-store.ts';
 import { sendPatiently } from './patient-sending.ts';
 import { leaveUnsentEvent, noteUnsentEvent, settleUnsentEvent } from './unsent-events.ts';
-
-/** Whether to notify the guests of an event, and whether to create a video meeting. */
-export interface WriteOptions {
-  notify?: boolean;
-  withMeet?: boolean;
-}
-
-/** Options for moving an event to another calendar. */
-interface MoveOptions {
-  notify?: boolean;
-  onNoted?: (() => void) | undefined;
-  /** The event of a series that keeps its hours if it gets into another time zone. By default, this is the first one. */
-  occurrence?: GoogleEvent | undefined;
-}
+import { createSeries, readSeries } from './whole-series.ts';
 
 /** A calendar of the person's Google account. */
 export interface GoogleCalendarEntry {
@@ -115,7 +100,7 @@ const sendUpdates = (notify = false) => (notify ? 'all' : 'none');
  * The client for events in all calendars, including the plan's own. Its answers have the same form for every calendar,
  * so screens don't have to distinguish them.
  */
-export class GoogleCalendarClient extends GoogleConnection {
+export class GoogleCalendarClient extends GoogleConnection implements Calendars {
   #local: EventCalendar | undefined;
 
   /** Adds the plan's own calendar. */
@@ -271,10 +256,10 @@ export class GoogleCalendarClient extends GoogleConnection {
     calendarId: string,
     eventId: string | null,
     body: GoogleEvent,
-    { notify, withMeet }: WriteOptions = {},
+    { notify, withMeet, exceptions }: WriteOptions = {},
   ): Promise<SavedEvent> {
     const own = this.#own(calendarId);
-    if (own) return own.saveRaw(eventId, body);
+    if (own) return own.saveRaw(eventId, body, exceptions);
     const query = { sendUpdates: sendUpdates(notify), conferenceDataVersion: withMeet ? '1' : undefined };
     if (!eventId) {
       const made = await this.#send(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(body) });
@@ -288,36 +273,38 @@ export class GoogleCalendarClient extends GoogleConnection {
   }
 
   /**
-   * Moves an event to another calendar. It may get another id there. `onNoted` is called when it will arrive even if the
-   * page is closed. In the plan's own calendar, an event has no guests: `notify` says whether they are told that it is
-   * cancelled for them.
+   * Moves an event or a series to another calendar. It may get another id there. In the plan's own calendar, an event
+   * has no guests: `notify` then says whether they are told that it is cancelled for them.
    */
   async moveEvent(
     calendarId: string,
     eventId: string,
     targetId: string,
-    { notify = false, onNoted = () => {}, occurrence }: MoveOptions = {},
+    { notify = false, onNoted = () => {}, as }: MoveOptions = {},
   ): Promise<SavedEvent> {
-    if (!this.#own(calendarId) && !this.#own(targetId)) {
+    const [own, target] = [this.#own(calendarId), this.#own(targetId)];
+    if (!own && !target) {
       const query = { destination: targetId };
       return this.#write(`${eventPath(calendarId, eventId)}/move`, { method: 'POST', query });
     }
     const event = await this.getEvent(calendarId, eventId);
-    const repeats = Boolean(event.recurrence?.length);
-    const whole = repeats && this.#own(targetId) ? seriesOnPlanClock(event, occurrence ?? event) : event;
-    const exceptions = repeats ? await exceptionsOf(this, calendarId, event) : [];
-    const [from, to] = [event, whole].map((each) => seriesStartDate(each, each.start?.timeZone));
-    const nextDay = (day: DayKey) => addDays(day, daysBetween(from ?? day, to));
-    const moved = await this.saveRaw(targetId, null, { ...whole, id: newGoogleEventId(eventId) });
+    const whole = as ?? (await this.#movedWhole(calendarId, event, target ? 'own' : 'other'));
+    const moved = await createSeries(this, targetId, whole, { id: newGoogleEventId(eventId), notify });
     try {
-      await carryExceptions(this, exceptions, targetId, moved, { nextDay });
-      if (this.#own(calendarId)) await this.deleteEvent(calendarId, eventId);
+      if (own) own.remove(eventId);
       else await this.#deleteMoved(calendarId, event, moved.id, { notify, onNoted });
     } catch (error) {
       await this.deleteEvent(targetId, moved.id).catch(() => {});
       throw error;
     }
     return moved;
+  }
+
+  /** What an event is in another calendar. */
+  async #movedWhole(calendarId: string, event: SavedEvent, goesTo: 'own' | 'other'): Promise<WholeSeries> {
+    if (!event.recurrence?.length) return { event, exceptions: [] };
+    const series = await readSeries(this, calendarId, event, '');
+    return changeSeries(series, { occurrence: event, scope: 'all', changes: {}, goesTo });
   }
 
   /**

@@ -20,8 +20,10 @@ import {
 } from '#plan/calendar/own-event-form.ts';
 import { type OwnEventFields, tooLongText } from '#plan/calendar/own-events.ts';
 import { hasRRule } from '#plan/calendar/series-days.ts';
+import { isOnRule } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent, LocalSeries } from '#plan/document/calendar-types.ts';
 import { parseSeriesCopyId, seriesCopyId } from '#plan/document/ids.ts';
+import type { SeriesFields } from '#store/operations/calendar/event-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { EventCalendar, SavedEvent } from './event-calendar.ts';
 
@@ -58,7 +60,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
   const change = (
     id: string,
     fields: OwnEventFields,
-    { recurrence, lastDay }: { recurrence?: string[] | undefined; lastDay?: DayKey | undefined } = {},
+    { recurrence, lastDay, skip }: Pick<SeriesFields, 'recurrence' | 'skip'> & { lastDay?: DayKey } = {},
   ): SavedEvent => {
     // Events long ago have no copies either.
     if (store.seriesOf(id)) store.keepLocalCopy(id);
@@ -68,7 +70,8 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     if (isLong && (repeats || event?.seriesId || recordById(store.data.localSeries, id)))
       throw longSeriesError();
     if (recordById(store.data.localSeries, id)) {
-      return formOf(store.updateLocalSeries(id, { ...fields, ...(recurrence && { recurrence }) }));
+      const told = { ...fields, ...(recurrence && { recurrence }), ...(skip && { skip }) };
+      return formOf(store.updateLocalSeries(id, told));
     }
     if (event?.seriesId) return formOf(store.updateLocalCopy(id, fields));
     if (!event) throw goneError();
@@ -99,6 +102,29 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     return { ...(start && { start }), ...(end && { end }), ...changes };
   };
 
+  /** Creates or changes an event. A series also gets its cancelled days. */
+  const save = (id: string | null, body: GoogleEvent, skip?: DayKey[]): SavedEvent => {
+    const whole = id ? withBothEnds(id, body) : body;
+    const lastDay = lastOfSeveralDays(whole);
+    const { date, ...fields } = eventFieldsFromGoogle(whole);
+    const problem = date && lastDay && tooLongText(date, lastDay);
+    if (problem) throw new Error(problem);
+    const { recurrence } = body;
+    if (id) {
+      // A change that contains the times also sets the number of days.
+      const told = { ...(date && { lastDay: lastDay ?? date }), ...(recurrence && { recurrence }) };
+      return change(id, { ...fields, ...(date && { date }) }, { ...told, ...(skip && { skip }) });
+    }
+    if (!date) throw new Error('An event needs a day.');
+    if (recurrence && hasRRule(recurrence)) {
+      if (lastDay) throw longSeriesError();
+      const series = { ...fields, date, recurrence: [...recurrence], ...(skip?.length && { skip }) };
+      return formOf(store.addLocalSeries(series));
+    }
+    const event = store.addLocalEvent({ ...fields, date });
+    return formOf(lastDay ? store.spreadLocalEvent(event.id, lastDay) : event);
+  };
+
   return {
     get,
 
@@ -108,7 +134,7 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
     },
 
     update(id, { timeZone: _, date, lastDay, ...fields }: EventFields) {
-      return change(id, { ...fields, ...(date && { date }) }, { lastDay });
+      return change(id, { ...fields, ...(date && { date }) }, { ...(lastDay && { lastDay }) });
     },
 
     remove(id) {
@@ -117,31 +143,21 @@ export function makeLocalCalendarSource(store: PlanStore): EventCalendar {
       else for (const day of daysOfOwnEvent(store.data.events, id)) store.deleteLocalEvent(day.id);
     },
 
-    saveRaw(id, body: GoogleEvent) {
-      const whole = id ? withBothEnds(id, body) : body;
-      const lastDay = lastOfSeveralDays(whole);
-      const { date, ...fields } = eventFieldsFromGoogle(whole);
-      const problem = date && lastDay && tooLongText(date, lastDay);
-      if (problem) throw new Error(problem);
-      const { recurrence } = body;
-      if (id) {
-        // A change that contains the times also sets the number of days.
-        const told = date && { lastDay: lastDay ?? date };
-        return change(id, { ...fields, ...(date && { date }) }, { recurrence, ...told });
+    saveRaw(id, body, exceptions) {
+      if (exceptions?.some(({ changes }) => changes && lastOfSeveralDays(changes))) throw longSeriesError();
+      const skip = exceptions?.flatMap(({ day, changes }) => (changes ? [] : day)).sort();
+      const saved = save(id, body, skip);
+      for (const { day, changes } of exceptions ?? []) {
+        if (changes) store.restoreLocalCopy(seriesCopyId(saved.id, day), eventFieldsFromGoogle(changes));
       }
-      if (!date) throw new Error('An event needs a day.');
-      if (recurrence && hasRRule(recurrence)) {
-        if (lastDay) throw longSeriesError();
-        return formOf(store.addLocalSeries({ ...fields, date, recurrence: [...recurrence] }));
-      }
-      const event = store.addLocalEvent({ ...fields, date });
-      return formOf(lastDay ? store.spreadLocalEvent(event.id, lastDay) : event);
+      return saved;
     },
 
     exceptions(seriesId) {
       const series = recordById(store.data.localSeries, seriesId);
       const zone = currentTimeZone();
-      const cancelled = (series?.skip ?? []).map((day) => ({
+      const isDay = (day: DayKey) => isOnRule(series?.recurrence ?? [], series?.date ?? day, day);
+      const cancelled = (series?.skip ?? []).filter(isDay).map((day) => ({
         id: seriesCopyId(seriesId, day),
         status: 'cancelled',
         recurringEventId: seriesId,

@@ -1,21 +1,8 @@
 import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
-import type { GoogleCalendarClient } from './calendar-client.ts';
+import type { Calendars } from './event-calendar.ts';
 import { sendPatiently } from './patient-sending.ts';
 import { isForgotten, isLeft, keepUnsentEvent, type UnsentEvent } from './unsent-events.ts';
-
-/** The functions for reading and changing events in all calendars. */
-export type Calendars = Pick<
-  GoogleCalendarClient,
-  | 'getEvent'
-  | 'listExceptions'
-  | 'createEvent'
-  | 'saveRaw'
-  | 'updateEvent'
-  | 'moveEvent'
-  | 'deleteEvent'
-  | 'deleteEventNotify'
->;
 
 /**
  * The id of the series that is created when a change splits another one. It is derived from the change, so a repeated
@@ -65,8 +52,8 @@ export function answeredCalendars(client: Calendars, unsent: UnsentEvent): Calen
     saveRaw: (...given) =>
       write(async () => {
         // A series can have many changed events, and there is no room for storing all of them whole.
-        const { id, start } = await client.saveRaw(...given);
-        return { id, ...(start && { start }) };
+        const { id, start, end } = await client.saveRaw(...given);
+        return { id, ...(start && { start }), ...(end && { end }) };
       }),
     updateEvent: (...given) => write(() => client.updateEvent(...given)),
     moveEvent: (...given) => write(() => client.moveEvent(...given)),

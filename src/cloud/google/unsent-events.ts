@@ -8,10 +8,10 @@ import { changedEvent } from '#plan/calendar/event-hours.ts';
 import { PlanLeftError } from '#plan/calendar/google-access.ts';
 import type { EventFields } from '#plan/calendar/google-event-body.ts';
 import type { EventTime } from '#plan/calendar/moved-event-times.ts';
+import type { MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { randomId } from '#plan/document/ids.ts';
-import type { MovedSeries } from '#store/operations/calendar/changed-event-ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 // Changes to outside calendars take seconds to send, and the page may be closed in the meantime. So they are first
@@ -171,7 +171,7 @@ export function isMeantBy({
 
 /** For an event that is deleted because it has moved to the plan's own calendar: what has taken its place there. */
 export function placeTaken({ event, movedTo }: UnsentEvent): MovedSeries | undefined {
-  return movedTo === undefined ? undefined : { from: calendarEventId(event), to: movedTo, days: 0 };
+  return movedTo === undefined ? undefined : { from: calendarEventId(event), to: movedTo };
 }
 
 /** Sends a change that is stored, and settles it. If the person signs out, it fails with a `PlanLeftError`. */

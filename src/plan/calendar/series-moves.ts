@@ -1,6 +1,5 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
-import { earlierDay } from './event-form.ts';
 import {
   endRuleBefore,
   isInLastWeek,
@@ -38,6 +37,8 @@ export interface SeriesMove {
    * therefore stays as it is.
    */
   taken?: Weekday;
+  /** Days of the new rule to which none of the events has moved. */
+  extraDays?: DayKey[];
 }
 
 const codeOf = (day: DayKey) => rruleDays[weekdayOf(day)] ?? '';
@@ -107,7 +108,28 @@ export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: 
   return first ?? expandRecurrence(lines, anchor, addDays(anchor, longestPause))[0] ?? anchor;
 }
 
+/** The day to which the event of a day moves with its series. */
+export function movedDay(day: DayKey, { lines, firstDay, days, only }: SeriesMove): DayKey {
+  const isMoved = days !== 0 && (only === undefined || weekdayOf(day) === only);
+  return isMoved ? nearestOfRule(lines, firstDay, addDays(day, days)) : day;
+}
+
 const longestSeriesMonths = 100 * 12;
+
+/**
+ * The days that a rule has too many after only the events of one weekday have moved: these may now come before or after
+ * the others for the first or last time.
+ */
+function extraDaysOf(before: readonly string[], start: DayKey, move: SeriesMove): DayKey[] {
+  const { lines, firstDay, days } = move;
+  const rule = ruleOf(lines);
+  const distance = Math.abs(days) + 14 * (Number(rule.get('INTERVAL')) || 1);
+  const isEndless = !rule.has('UNTIL') && !rule.has('COUNT');
+  const end = isEndless ? addDays(start, 2 * distance) : addMonths(start, longestSeriesMonths);
+  const moved = expandRecurrence(before, start, addDays(end, distance)).map((day) => movedDay(day, move));
+  const known = new Set(moved);
+  return expandRecurrence(lines, firstDay, end).filter((day) => !known.has(day));
+}
 
 /** The day of the last event that a series has after a move. */
 function lastAfter(before: readonly string[], start: DayKey, to: DayKey, move: SeriesMove): DayKey {
@@ -132,9 +154,11 @@ export function moveSeries(lines: readonly string[], start: DayKey, from: DayKey
   }
   const move = ruleOf(lines).get('FREQ') === 'WEEKLY' ? moveWeekly : moveOthers;
   const moved = move(lines, start, from, to);
+  if (moved.taken !== undefined) return moved;
   const rule = ruleOf(lines);
-  if (moved.taken !== undefined || !(rule.has('UNTIL') || rule.has('COUNT'))) return moved;
-  return { ...moved, lines: endingOn(moved, lastAfter(lines, start, to, moved)) };
+  const hasEnd = rule.has('UNTIL') || rule.has('COUNT');
+  const ended = hasEnd ? { ...moved, lines: endingOn(moved, lastAfter(lines, start, to, moved)) } : moved;
+  return moved.only === undefined ? ended : { ...ended, extraDays: extraDaysOf(lines, start, ended) };
 }
 
 /**
@@ -179,7 +203,7 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
   const codes = rule.get('BYDAY')?.split(',') ?? [codeOf(start)];
   const isOneOfSeveral = codes.length > 1 && codes.includes(codeOf(from));
   if (isOneOfSeveral && codes.includes(codeOf(to))) {
-    return { firstDay: earlierDay(to, start), lines: [...lines], days: 0, taken: weekdayOf(to) };
+    return { firstDay: start, lines: [...lines], days: 0, taken: weekdayOf(to) };
   }
   const only = isOneOfSeveral ? weekdayOf(from) : undefined;
   const nextOf = (day: DayKey) => (only === undefined || weekdayOf(day) === only ? addDays(day, days) : day);
@@ -205,16 +229,11 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
 }
 
 /**
- * The lines for the rest of a series, which a move has split off. If the series was to end after a number of times, the
- * rest ends on the day of the last of them.
+ * The lines for the rest of a series, from a later day on. If the series was to end after a number of times, the rest
+ * ends on the day of the last of them.
  */
-export function restOfSeries(
-  before: readonly string[],
-  start: DayKey,
-  to: DayKey,
-  move: SeriesMove,
-): string[] {
-  const { lines } = move;
-  if (!ruleOf(lines).has('COUNT') || !isKnownRule(before)) return lines;
-  return endRuleBefore(lines, addDays(lastAfter(before, start, to, move), 1), true);
+export function restOfLines(lines: readonly string[], start: DayKey): string[] {
+  if (!ruleOf(lines).has('COUNT') || !isKnownRule(lines)) return [...lines];
+  const last = expandRecurrence(lines, start, addMonths(start, longestSeriesMonths)).at(-1) ?? start;
+  return endRuleBefore(lines, addDays(last, 1), true);
 }

@@ -1,6 +1,5 @@
-import { expect, onTestFinished, test } from 'vitest';
-import { setClockPrefs } from '#foundation/dates.ts';
-import { linesOnOtherDays, repeatLinesHere, seriesOnPlanClock } from './series-zones.ts';
+import { expect, test } from 'vitest';
+import { linesOnOtherDays, repeatLinesHere } from './series-zones.ts';
 
 test.each([
   [
@@ -29,14 +28,4 @@ test.each([
   expect(repeatLinesHere(series, { start: moved, originalStartTime: planned })).toEqual([
     `RRULE:${expected}`,
   ]);
-});
-
-test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {
-  onTestFinished(() => setClockPrefs());
-  setClockPrefs('Europe/Berlin');
-  const at = (clock: string) => ({ dateTime: `2027-03-01T${clock}:00+08:00`, timeZone: 'Asia/Singapore' });
-  const times = { start: at('06:00'), end: at('07:00') };
-  const series = { ...times, recurrence: ['RRULE:FREQ=MONTHLY;BYDAY=1MO'] };
-  const move = () => seriesOnPlanClock(series, { ...times, originalStartTime: times.start });
-  expect(move).toThrow(/^The other events of this series can’t go along there\.$/);
 });

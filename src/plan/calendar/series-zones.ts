@@ -1,14 +1,12 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { addDays, currentTimeZone, dayNumber, daysBetween, momentOnClock } from '#foundation/dates.ts';
+import { addDays, dayNumber, daysBetween, momentOnClock } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
-import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
+import { instanceOriginalDate } from './event-form.ts';
 import type { GoogleEvent, GoogleEventTime } from './google-event.ts';
 import { localDateTimeOf } from './google-event-fields.ts';
-import { endsByDay, endsByMoment } from './google-repeat-lines.ts';
 import { clockTimeOn, type GoogleTimes } from './moved-event-times.ts';
 import { dayCode, endRuleBefore, mapRules, rruleDays } from './repeat-lines.ts';
 import { expandRecurrence, longestPause } from './series-days.ts';
-import { cannotMove } from './series-moves.ts';
 
 // A series repeats on the clock of the time zone in which it was made. There, its events can be on other days than in
 // the plan: Thursday morning in Singapore is Wednesday evening in New York.
@@ -34,10 +32,8 @@ export function seriesTimes(
   };
 }
 
-/** When the event that a series has on a day takes place, unless it was moved by itself. */
-export function plannedTimes(day: DayKey, series: GoogleEvent, zone: string): GoogleTimes {
-  const { start, end } = seriesTimes(day, series, {}, zone);
-  // A time without an offset would be read on the plan's clock.
+/** Times on the clock of a time zone as moments. A time without an offset would be read on the plan's clock. */
+export function asMoments({ start, end }: GoogleTimes, zone: string): GoogleTimes {
   const momentOf = (time: GoogleEventTime | undefined) =>
     time?.dateTime ? { ...time, dateTime: momentOnClock(time.dateTime, zone).toISOString() } : time;
   return { start: momentOf(start), end: momentOf(end) } as GoogleTimes;
@@ -100,26 +96,4 @@ export function repeatLinesHere({ recurrence = [], start }: GoogleEvent, occurre
   const days = daysBetween(day, instanceOriginalDate(occurrence));
   const lines = withNamedDay(recurrence, day);
   return linesOnOtherDays(lines, day, days) ?? lines;
-}
-
-/**
- * A series as the plan's own calendar can keep it, which is on the plan's clock. It gets the days and hours there that
- * one of its events has.
- */
-export function seriesOnPlanClock<Series extends GoogleEvent>(
-  series: Series,
-  occurrence: GoogleEvent,
-): Series {
-  const { start, recurrence = [] } = series;
-  const [zone, here] = [start?.timeZone, currentTimeZone()];
-  if (!start?.dateTime || !zone || zone === here) return series;
-  const first = seriesStartDate(series, zone);
-  const day = instanceOriginalDate(occurrence, zone);
-  const times = plannedTimes(day, series, zone);
-  const days = daysBetween(day, seriesStartDate(times));
-  const lines = linesOnOtherDays(endsByDay(recurrence, series, zone), first, days);
-  // A series only goes to another calendar as a whole, or from one event on.
-  if (!lines) throw cannotMove(false);
-  const timesHere = seriesTimes(addDays(first, days), times, {}, here);
-  return { ...series, ...timesHere, recurrence: endsByMoment(lines, here) };
 }

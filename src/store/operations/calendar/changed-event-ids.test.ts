@@ -3,8 +3,8 @@ import { setClock, setDeviceZone } from '#kit/clock.ts';
 import { makeEvent, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventById } from '#plan/calendar/calendar-events.ts';
+import { type MovedSeries, movedEvent } from '#plan/calendar/moved-series.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import type { MovedSeries } from './changed-event-ids.ts';
 
 beforeEach(() => {
   setClock('2026-03-02T08:00:00Z');
@@ -18,14 +18,14 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'a later time of its series, which has another name at Google then',
     'choir_20260304T230000Z',
     [{ date: '2026-03-06', ...series('choir_20260306T010000Z') }],
-    { from: 'choir', to: 'choir', days: 1 },
+    movedEvent('choir', 'choir', ['2026-03-05', '2026-03-06']),
     'choir_20260306T010000Z',
   ],
   [
     'the series that took the place of the rest',
     'choir_20260311',
     [{ date: '2026-03-11', ...series('band_20260311') }],
-    { from: 'choir', to: 'band', since: '2026-03-10', days: 0 },
+    { from: 'choir', to: 'band', dayAfter: (day) => (day < '2026-03-10' ? undefined : day) },
     'band_20260311',
   ],
   [
@@ -35,7 +35,7 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
       { id: 'trip::2026-03-04', date: '2026-03-04', sourceId: 'work' },
       { id: 'trip::2026-03-05', date: '2026-03-05', sourceId: 'work' },
     ],
-    { from: 'trip', to: 'trip', days: 2 },
+    movedEvent('trip', 'trip', ['2026-03-03', '2026-03-05']),
     'trip::2026-03-05',
   ],
   [
@@ -45,14 +45,14 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
       { id: 'tour::2026-03-04', date: '2026-03-04' },
       { id: 'tour::2026-03-05', date: '2026-03-05' },
     ],
-    { from: 'trip', to: 'tour', days: 0 },
+    { from: 'trip', to: 'tour' },
     'tour::2026-03-05',
   ],
   [
     'an event that lasts all day now',
     'fair',
     [{ id: 'fair::2026-03-04', date: '2026-03-04', sourceId: 'work' }],
-    { from: 'fair', to: 'fair', days: 0 },
+    { from: 'fair', to: 'fair' },
     'fair::2026-03-04',
   ],
   [
@@ -62,7 +62,7 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
       { date: '2026-03-11', ...series('fair_20260311T090000Z') },
       { date: '2026-03-04', ...series('fair_20260304T090000Z') },
     ],
-    { from: 'fair', to: 'fair', days: 0 },
+    { from: 'fair', to: 'fair' },
     'fair_20260304T090000Z',
   ],
   [
@@ -70,7 +70,7 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'no other event while its own is not known',
     'choir_20260401T230000Z',
     [{ date: '2026-03-27', ...series('choir_20260326T230000Z') }],
-    { from: 'choir', to: 'choir', days: 1 },
+    movedEvent('choir', 'choir', ['2026-03-05', '2026-03-06']),
     'choir_20260401T230000Z',
   ],
 ])('a task, and a link in a note, go on with %s', (_, eventId, events, moved, next) => {
@@ -87,22 +87,4 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
   const [note] = store.data.notes;
   expect(note).toMatchObject({ updatedAt: '', html: expect.stringContaining(`data-id="${task?.eventId}"`) });
   expect(note?.history).toBeUndefined();
-});
-
-test('an event that was moved individually stays there when its series moves', () => {
-  const store = makeStore();
-  const daily = { title: 'Walk', start: '08:00', end: '09:00', recurrence: ['RRULE:FREQ=DAILY;COUNT=5'] };
-  const { id } = store.addLocalSeries({ ...daily, date: '2026-03-03' });
-  store.updateLocalCopy(`${id}_20260305`, { start: '17:00', end: '18:00' });
-  const changed = store.changedCopies(id);
-  store.updateLocalSeries(id, { date: '2026-03-04' });
-  store.succeedSeries({ from: id, to: id, days: 1 }, changed);
-  // The event that was planned for March 5 is now the one of March 6.
-  expect(store.data.events.map(({ date, start }) => `${date} ${start}`).sort()).toEqual([
-    '2026-03-04 08:00',
-    '2026-03-05 08:00',
-    '2026-03-05 17:00',
-    '2026-03-07 08:00',
-    '2026-03-08 08:00',
-  ]);
 });

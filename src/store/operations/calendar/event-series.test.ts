@@ -5,6 +5,7 @@ import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { eventsOnDate } from '#plan/calendar/calendar-events.ts';
 import { isRest } from '#plan/calendar/event-hours.ts';
+import { movedEvent } from '#plan/calendar/moved-series.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -78,7 +79,7 @@ test('events of a series are shown beyond its stored copies, and such an event i
   expect(['2027-07-26', '2027-07-27'].map(seenOn)).toEqual([['Swim'], []]);
   // What is tied to such an event moves along with its series.
   store.updateLocalSeries(id, { date: '2026-01-06' });
-  store.succeedSeries({ from: id, to: id, days: 1 });
+  store.succeedSeries(movedEvent(id, id, ['2026-01-05', '2026-01-06']));
   expect(store.data.tasks[0]).toMatchObject({ eventId: far('2027-07-06'), scheduledFor: '2027-07-06' });
 });
 

@@ -22,14 +22,22 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const filledDaysBack = 30;
 
-/** The fields that a repeating event can be given. */
-export type SeriesFields = OwnEventFields & { recurrence?: string[] };
+/**
+ * The fields that a repeating event can be given. With `skip`, which are its cancelled days, all its other events follow
+ * it again, even if they were changed individually.
+ */
+export type SeriesFields = OwnEventFields & { recurrence?: string[]; skip?: DayKey[] };
 
 /** The series of events. */
 export const eventSeriesReads = {
   /** The repeating event that a copy belongs to, by the copy's id. */
   seriesOf(this: PlanStore, copyId: string): LocalSeries | undefined {
     return recordById(this.data.localSeries, parseSeriesCopyId(copyId)?.seriesId);
+  },
+
+  /** The copies of a repeating event that were changed individually. */
+  changedCopies(this: PlanStore, seriesId: string): CalendarEvent[] {
+    return copiesOf(this, seriesId).filter(({ seriesOwn }) => seriesOwn);
   },
 };
 
@@ -69,6 +77,7 @@ export const eventSeriesOperations = {
     const series = this.edit('localSeries', id);
     if (!series) return undefined;
     assignEventChanges(series, changes);
+    if (changes.skip) for (const copy of this.changedCopies(id)) delete this.edit(copy).seriesOwn;
     if (!series.boardId) delete series.boardId;
     series.updatedAt = new Date().toISOString();
     if (!hasRRule(series.recurrence)) return endRepeating(this, series, changes);
@@ -143,6 +152,17 @@ export const eventSeriesOperations = {
     const copy = this.edit('events', id);
     if (copy?.seriesId && isLocalCalendarId(copy.sourceId)) copy.seriesOwn = true;
     return this.updateLocalEvent(id, changes);
+  },
+
+  /** Gives one copy of a repeating event what it had of its own before the series changed. */
+  restoreLocalCopy(this: PlanStore, id: string, own: OwnEventFields): void {
+    this.keepLocalCopy(id);
+    const copy = this.edit('events', id);
+    if (!copy) return;
+    assignEventChanges(copy, own);
+    const { start, location, description } = copy;
+    const texts = { location: location || null, description: description || null };
+    Object.assign(copy, { ...texts, allDay: !start, seriesOwn: true });
   },
 
   /**

@@ -36,7 +36,7 @@ export const storedEventOperations = {
     if (sameEventList(replaced, this.data.events)) return;
     const changed = repeatingOtherwise(this.data.events, replaced);
     this.data.events = [...replaced];
-    for (const id of changed) this.succeedSeries({ from: id, to: id, days: 0 });
+    for (const id of changed) this.succeedSeries({ from: id, to: id });
     this.followLinkedEvents();
   },
 
