@@ -801,6 +801,34 @@ test('when the backend ends a session, the plan stays on the device and is synce
   expect(titlesIn((await rowOf(ann)).doc)).toContain('Milk');
 });
 
+test('a device whose clock is a year ahead says so until it is set, and removes nothing as too old', async () => {
+  syncOnlyWhenTold();
+  const ann = await somebody();
+  const phone = await deviceOf(ann);
+  const drop = (page: PlanPage, title: string) =>
+    page.do((store) => store.deleteTask(store.data.tasks.find((task) => task.title === title)?.id ?? ''));
+  for (const title of ['Milk', 'Bread']) add(phone, title);
+  phone.do((store) => store.logTime({ title: 'Garden', day: todayKey(), minutes: 30 }));
+  drop(phone, 'Milk');
+  await run(phone);
+
+  const browser = new Browser(365 * 86_400_000);
+  const laptop = await deviceOf(ann, browser);
+  const says = () => laptop.do((_, sync) => sync.facts.clockOff);
+  expect(says()).toBe('a year ahead');
+  laptop.do((store) => store.sweepActivity());
+  drop(laptop, 'Bread');
+  await run(laptop);
+  Object.assign(browser, { clockError: 0 });
+  await run(laptop);
+  expect(says()).toBeUndefined();
+
+  await run(phone);
+  const { trash = [], activity = [] } = phone.store.data;
+  expect(trash.map(({ title }) => title).sort()).toEqual(['Bread', 'Milk']);
+  expect(activity.map(({ title }) => title)).toContain('Garden');
+});
+
 test('every visit says that the session has ended, and that some changes are only here, until somebody signs in', async () => {
   const ann = await somebody();
   const browser = new Browser();

@@ -1,10 +1,12 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
+import { askOfClock } from '#foundation/known-clock.ts';
 import { Reads, Signal, Trigger, track } from '#foundation/signals.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations, unwantedApp } from './account/account-operations.ts';
 import { wereSignedOut } from './account/account-session.ts';
+import { clockOff, isClockRight } from './account/device-clock.ts';
 import {
   completeSession,
   forgetOauthStart,
@@ -89,6 +91,7 @@ export class SyncEngine extends AccountOperations {
   /** `onChange` is called when syncing has come to rest, possibly with another plan. */
   constructor(store: PlanStore, onChange: () => void) {
     super();
+    askOfClock(isClockRight);
     this.plan = new DevicePlan(store);
     this.onChange = onChange;
     this.#state = this.client ? 'signed-out' : 'off';
@@ -127,6 +130,7 @@ export class SyncEngine extends AccountOperations {
         lastError: this.#errorNow,
         needsAuth: false,
         offline: this.#state === 'offline',
+        clockOff: clockOff(),
       };
     });
   }
@@ -420,6 +424,9 @@ export class SyncEngine extends AccountOperations {
     this.#keepalive = false;
     let cycle: SyncCycle | undefined;
     try {
+      // The clock may have been set meanwhile. A new session tells.
+      const { session } = this;
+      if (session && clockOff()) writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
       await this.ensureFresh();
       if (!this.session) return;
       const end = await this.withSession((client, session) => {

@@ -49,6 +49,10 @@ test('a problem is reported once, stays as long as its channel is affected, and 
   expect(notices).toMatchObject({ unread: 0, warning: true });
   expect(see({ account: { ...fine, running: true } })).toHaveLength(1);
   expect(see({})).toEqual([]);
+  expect(see({ account: { ...fine, clockOff: 'a year ahead' } })).toEqual([
+    'This device’s clock is a year ahead. Set it right, or changes get lost.',
+  ]);
+  expect(see({})).toEqual([]);
 
   const failed = { ...fine, lastError: 'x' };
   expect(see({ calendar: failed, tasks: failed })).toEqual(['Google Calendar and Tasks sync failed.']);

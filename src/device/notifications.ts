@@ -12,7 +12,7 @@ interface ReminderAccount {
   /** Syncs the plan now. Never fails. */
   run(): Promise<unknown>;
   accessToken(): Promise<string | null | undefined>;
-  readonly facts?: Pick<SyncFacts, 'lastSyncedAt'>;
+  readonly facts?: Pick<SyncFacts, 'lastSyncedAt' | 'clockOff'>;
 }
 
 /** What the page does with a reminder that it shows itself. */

@@ -68,6 +68,23 @@ test('a reminder is shown once, when it becomes due or when the person returns',
   expect(store.data.notified[nineMark]).toBeDefined();
 });
 
+test('with a wrong clock, a reminder is shown once here, and still comes on other devices', async () => {
+  const account = {
+    run: async () => {},
+    accessToken: async () => null,
+    facts: { clockOff: '10 minutes ahead' },
+  };
+  Object.assign(handlers, { account });
+  onTestFinished(() => void Object.assign(handlers, { account: undefined }));
+  const store = openAt('09:00', { tasks: [makeTask('Cocoa', { remindAt: '2026-04-16T09:00' })] });
+  for (const _ of ['again', 'and again']) {
+    window.dispatchEvent(new Event('focus'));
+    await new Promise((done) => setTimeout(done, 50));
+  }
+  expect(shown()).toEqual(['Cocoa']);
+  expect(store.data.notified).toEqual({});
+});
+
 test('a reminder that another tab has shown in the meantime isn’t shown again', async () => {
   const store = openAt('08:58');
   store.catchUp = async () => {

@@ -93,6 +93,10 @@ function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurre
   return !exact || recordById(data.tasks, objectId)?.remindRule?.at === 'start';
 }
 
+/** The marks of what this page has shown while the clock of the device was wrong. Other devices still ring for it in time. */
+const shownHere = new Set<string>();
+const wasShownHere: ReminderTest = (reminder) => shownHere.has(toldMark(reminder));
+
 /**
  * Shows the reminders that are due. Each one is first marked in the plan, even if it isn't wanted on this device or its
  * task is completed, so that no device rings for it again. `isKnown` says whether the person already knows about it on this
@@ -107,7 +111,8 @@ function showDue(
   const now = new Date();
   for (const occurrence of due) {
     const isWanted = isReminderStillDue(store.data, occurrence, now) && !isBegun(store, occurrence);
-    store.markNotified(toldMark(occurrence));
+    if (handlers.account?.facts?.clockOff) shownHere.add(toldMark(occurrence));
+    else store.markNotified(toldMark(occurrence));
     if (isWanted && !isKnown(occurrence) && reminderAllowedOn(store.data, occurrence.kind, thisDevice())) {
       deliver(occurrence, handlers);
     }
@@ -149,6 +154,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
   // What still goes on when the loop is stopped must not touch the cards of the next one, which may be for another plan.
   let isStopped = false;
   const leave = () => keepCards(store);
+  const dueNow = () => remindersToShow(store).filter((reminder) => !wasShownHere(reminder));
   const check = async (hasRung: ReminderTest) => {
     let isDone = false;
     const show = () => {
@@ -157,9 +163,10 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
       // answer it at once.
       const isLate: ReminderTest = ({ date, fireAt }) =>
         document.hidden || stampOf(date, fireAt) <= seenSince;
-      const due = remindersToShow(store);
+      const due = dueNow();
       const isWanted: ReminderTest = (reminder) =>
         !hasRung(reminder) &&
+        !wasShownHere(reminder) &&
         !isBegun(store, reminder) &&
         reminderAllowedOn(store.data, reminder.kind, thisDevice());
       // Other tabs wait meanwhile, so they don't take what this one shows for something that another device has shown.
@@ -167,7 +174,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
       showDue(store, due, handlers, (reminder) => hasRung(reminder) && isLate(reminder));
     };
     // Another tab may have shown them, or may be about to.
-    if (store.catchUp && remindersToShow(store).length > 0) {
+    if (store.catchUp && dueNow().length > 0) {
       await withPatience(store.catchUp(show));
     }
     if (!isDone) show();

@@ -15,6 +15,8 @@ export interface Session {
   expiresAt: number;
   userId: string;
   email: string | null;
+  /** By how many seconds the clock of this device was ahead of the account's when the token came. */
+  clockAhead?: number;
 }
 
 /** The storage key of the session, which all tabs share. */
@@ -87,6 +89,12 @@ function endOfToken({ expires_at, expires_in }: Pick<AuthAnswer, 'expires_at' | 
   return told > now + freshForSeconds ? Math.min(told, end) : end;
 }
 
+/** The account's time is when a new token begins. */
+function clockAheadOf({ expires_at, expires_in }: AuthAnswer): { clockAhead?: number } {
+  const begins = Number(expires_at) - Number(expires_in);
+  return begins > 0 ? { clockAhead: nowInSeconds() - begins } : {};
+}
+
 /** Reads the session from an answer. Missing fields stay empty. */
 export function sessionFromAuth(answer: AuthAnswer): Session {
   return {
@@ -95,6 +103,7 @@ export function sessionFromAuth(answer: AuthAnswer): Session {
     expiresAt: endOfToken(answer),
     userId: String(answer.user?.id ?? ''),
     email: answer.user?.email ?? null,
+    ...clockAheadOf(answer),
   };
 }
 
@@ -133,6 +142,7 @@ export function sessionFromUrlHash(): Session | undefined {
     expiresAt: endOfToken(fields),
     userId: sub ?? '',
     email: email ?? null,
+    ...clockAheadOf(fields),
   };
 }
 

@@ -1,5 +1,6 @@
 import type { DayKey, IsoTime } from '#foundation/basic-types.ts';
 import { addDays, dateKeyOf } from '#foundation/dates.ts';
+import { isClockKnown } from '#foundation/known-clock.ts';
 import { recordById } from '#foundation/records.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { ActivityEntry, ActivityKind } from '#plan/document/history-types.ts';
@@ -195,6 +196,7 @@ export function logTimeEntry(
 
 /** Removes entries that are older than 120 days, and the oldest ones beyond the limit; true when any were removed. */
 export function pruneActivity(plan: PlanDocument, at: IsoTime = now()): boolean {
+  if (!isClockKnown()) return false;
   const log = plan.activity ?? [];
   const since = addDays(dateKeyOf(at), -keptDays);
   let kept = log.filter((entry) => entry.day >= since);

@@ -1,4 +1,5 @@
 import { shortDayOrYear } from '#foundation/dates.ts';
+import { isClockKnown } from '#foundation/known-clock.ts';
 import { plural } from '#foundation/text.ts';
 import { wholeEventId } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
@@ -146,7 +147,7 @@ export const isDeletedByOther = ({ status, releasedReason }: Task): boolean =>
 /** Whether something was deleted in the last 30 days. */
 function recentlyDeleted(): (entry: Pick<TrashEntry, 'deletedAt'>) => boolean {
   const oldest = new Date(Date.now() - trashLifeMs).toISOString();
-  return ({ deletedAt }) => deletedAt >= oldest;
+  return ({ deletedAt }) => deletedAt >= oldest || !isClockKnown();
 }
 
 const byTimeOfDeletion = (one: TrashEntry, other: TrashEntry): number =>

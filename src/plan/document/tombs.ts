@@ -1,10 +1,12 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { isClockKnown } from '#foundation/known-clock.ts';
 import type { PlanDocument } from './plan-document.ts';
 
 const tombLifeMs = 30 * 86_400_000;
 
 /** Removes the tombs that are older than 30 days. */
 export function pruneTombs(plan: PlanDocument): void {
+  if (!isClockKnown()) return;
   const oldest = new Date(Date.now() - tombLifeMs).toISOString();
   const tombs = plan.tombs ?? {};
   for (const id in tombs) {

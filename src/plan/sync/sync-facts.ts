@@ -13,6 +13,8 @@ export interface SyncFacts {
   /** Whether only the person can connect it again. */
   needsAuth: boolean;
   offline: boolean;
+  /** How far the clock of this device is off, such as "a year ahead", if that is too far. */
+  clockOff?: string | undefined;
 }
 
 /** The facts of a channel that is not there. Those of the others are built on them. */
@@ -56,7 +58,8 @@ export const syncSpacing: Readonly<Record<SyncChannel, number>> = {
   tasks: minute,
 };
 
-export type ChannelState = 'off' | 'needs-auth' | 'working' | 'offline' | 'error' | 'pending' | 'idle';
+export type ChannelState =
+  'off' | 'needs-auth' | 'working' | 'offline' | 'error' | 'wrong-clock' | 'pending' | 'idle';
 export type SyncTone = 'off' | 'saved' | 'working' | 'waiting' | 'attention';
 
 /** How urgent a tone is. */
@@ -76,6 +79,7 @@ const tones: Readonly<Record<ChannelState, SyncTone>> = {
   offline: 'waiting',
   'needs-auth': 'attention',
   error: 'attention',
+  'wrong-clock': 'attention',
 };
 
 /** The state of a channel. */
@@ -85,8 +89,14 @@ export function channelState(channel: SyncChannel, facts: SyncFacts, now: Date =
   if (facts.running) return 'working';
   if (facts.offline) return 'offline';
   if (facts.lastError) return 'error';
+  if (facts.clockOff) return 'wrong-clock';
   const waits = facts.pendingSince && now.getTime() - Date.parse(facts.pendingSince) > pendingDelay[channel];
   return waits ? 'pending' : 'idle';
+}
+
+/** What a person reads whose clock is wrong on this device. */
+export function wrongClockText({ clockOff }: SyncFacts): string {
+  return `This device’s clock is ${clockOff}. Set it right, or changes get lost.`;
 }
 
 /** The tone in which a state is shown. */

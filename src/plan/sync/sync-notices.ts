@@ -1,5 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
-import { type ChannelState, channelState, type SyncFacts } from './sync-facts.ts';
+import { type ChannelState, channelState, type SyncFacts, wrongClockText } from './sync-facts.ts';
 
 /** The notices that appear and disappear with the state of syncing, in the order in which they are shown. */
 export const reconciledNoticeTypes = [
@@ -79,6 +79,7 @@ export function syncNoticeTexts(situation: SyncSituation, now: Date): NoticeText
   if (account === 'error') {
     texts['sync-error'] = `Sync with your account failed. ${situation.account.lastError ?? ''}`.trim();
   }
+  if (account === 'wrong-clock') texts['sync-error'] = wrongClockText(situation.account);
   if (account === 'needs-auth') texts.signin = 'Sign in again to keep syncing.';
   const google = googleText(calendar, tasks);
   if (google) texts.google = google;

@@ -17,6 +17,8 @@ test.each([
   ['needs-auth', { connected: false, needsAuth: true, running: true }],
   ['working', { running: true, lastError: 'No answer' }],
   ['offline', { offline: true, lastError: 'No answer' }],
+  ['error', { lastError: 'No answer', clockOff: 'a year ahead' }],
+  ['wrong-clock', { pendingSince: ago(11), clockOff: 'a year ahead' }],
   ['idle', { pendingSince: ago(9) }],
   ['pending', { pendingSince: ago(11) }],
 ])('a channel is %s with %j', (state, fields) => {
@@ -49,6 +51,7 @@ test.each([
   ['Offline — saved here', { orvane: facts(), calendar: facts({ offline: true }), tasks: off }],
   ['Offline', { orvane: off, calendar: facts({ offline: true }), tasks: off }],
   ['Google Calendar stopped', { orvane: facts({ running: true }), calendar: failed, tasks: off }],
+  ['Clock a year ahead', { orvane: facts({ clockOff: 'a year ahead' }), calendar: off, tasks: off }],
   ['Sign in again', { orvane: expired, calendar: off, tasks: off }],
   ['Reconnect Google', { orvane: off, calendar: off, tasks: expired }],
   ['Sync stopped — tap', { orvane: expired, calendar: off, tasks: failed }],

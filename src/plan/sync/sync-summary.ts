@@ -10,6 +10,7 @@ import {
   syncChannelNames,
   syncChannels,
   toneRank,
+  wrongClockText,
 } from './sync-facts.ts';
 
 /** The combined state of all channels. */
@@ -80,6 +81,7 @@ export function syncStatusLabel(tone: SyncTone, channels: readonly Channel[], pe
       const [only, ...others] = channels.filter(({ state }) => channelTone(state) === 'attention');
       if (!only || others.length) return 'Sync stopped — tap';
       if (only.state === 'error') return `${syncChannelNames[only.id]} stopped`;
+      if (only.state === 'wrong-clock') return `Clock ${only.facts.clockOff}`;
       return only.id === 'orvane' ? 'Sign in again' : 'Reconnect Google';
     }
   }
@@ -98,6 +100,8 @@ export function channelStateWords(state: ChannelState, facts: SyncFacts, now: Da
       return 'needs you to connect again';
     case 'error':
       return facts.lastError || 'stopped';
+    case 'wrong-clock':
+      return wrongClockText(facts);
     case 'offline':
       return ago ? `offline — last reached ${ago}` : 'offline — never reached';
     case 'pending': {

@@ -106,7 +106,7 @@ function planRow(sync: AccountSync): HTMLElement {
   const { facts } = sync;
   const state = channelState('orvane', facts);
   // The plan may be saved while a photo still waits.
-  const says = state === 'pending' ? channelStateWords(state, facts) : detail;
+  const says = state === 'pending' || state === 'wrong-clock' ? channelStateWords(state, facts) : detail;
   return explainedRow(
     sync.email ?? '',
     [

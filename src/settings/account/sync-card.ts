@@ -10,6 +10,7 @@ import {
   type SyncFacts,
   syncChannelNames,
   syncChannels,
+  wrongClockText,
 } from '#plan/sync/sync-facts.ts';
 import { timeAgo } from '#plan/sync/sync-summary.ts';
 import { settingsCard } from '#settings/settings-card.ts';
@@ -30,6 +31,7 @@ const sentences: Readonly<
   'needs-auth': (_channel, _facts, ago) =>
     ago ? `Needs reconnecting. Last synced ${ago}.` : 'Needs reconnecting.',
   error: (_channel, { lastError }) => lastError || 'Stopped, and it did not say why.',
+  'wrong-clock': (_channel, facts) => wrongClockText(facts),
   offline: (_channel, _facts, ago) =>
     ago ? `Offline. Everything is saved here; last reached ${ago}.` : 'Offline. Everything is saved here.',
   pending: (_channel, { pendingCount }) => `${plural(pendingCount, 'change')} waiting to sync.`,

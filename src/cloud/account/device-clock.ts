@@ -1,0 +1,31 @@
+import { plural } from '#foundation/text.ts';
+import { isFresh, storedSession } from './session.ts';
+
+/** In minutes. Nobody notices less. */
+const tolerated = 5;
+
+const units = [
+  ['year', 525_600],
+  ['month', 43_200],
+  ['day', 1440],
+  ['hour', 60],
+  ['minute', 1],
+] as const;
+
+/** How far the clock of this device is off, such as "a year ahead", if that is more than five minutes. */
+export function clockOff(): string | undefined {
+  const ahead = Math.round((storedSession()?.clockAhead ?? 0) / 60);
+  const minutes = Math.abs(ahead);
+  const unit = minutes > tolerated && units.find(([, length]) => length <= minutes);
+  if (!unit) return undefined;
+  const [name, length] = unit;
+  const count = Math.floor(minutes / length);
+  const one = name === 'hour' ? 'an hour' : `a ${name}`;
+  return `${count === 1 ? one : plural(count, name)} ${ahead > 0 ? 'ahead' : 'behind'}`;
+}
+
+/** Whether the clock is right, as far as the account has told. Its answer holds for as long as the session that came with it. */
+export function isClockRight(): boolean {
+  const session = storedSession();
+  return !session || (session.clockAhead !== undefined && isFresh(session) && !clockOff());
+}
