@@ -6,7 +6,7 @@ import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations, unwantedApp } from './account/account-operations.ts';
 import { wereSignedOut } from './account/account-session.ts';
-import { clockOff, isClockRight } from './account/device-clock.ts';
+import { ClockWatch, clockOff, isClockRight } from './account/device-clock.ts';
 import {
   completeSession,
   forgetOauthStart,
@@ -86,6 +86,7 @@ export class SyncEngine extends AccountOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #listening = false;
   #watching = false;
+  readonly #clock = new ClockWatch();
   readonly #pushedListeners = new Set<() => void>();
 
   /** `onChange` is called when syncing has come to rest, possibly with another plan. */
@@ -424,9 +425,11 @@ export class SyncEngine extends AccountOperations {
     this.#keepalive = false;
     let cycle: SyncCycle | undefined;
     try {
-      // The clock may have been set meanwhile. A new session tells.
       const { session } = this;
-      if (session && clockOff()) writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
+      // A new session tells whether the clock is right now.
+      if (session && clockOff() && this.#clock.wasSet(session)) {
+        writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
+      }
       await this.ensureFresh();
       if (!this.session) return;
       const end = await this.withSession((client, session) => {

@@ -364,6 +364,8 @@ export function openBrowsers(passing: number | SimulatedTime = 1): void {
   const listen = (type: string, listener: EventListener) => tabNow().addEventListener(type, listener);
   const globals = {
     Date: TabDate,
+    // Nobody can set this clock.
+    performance: { now: () => TabDate.now() - (current.getStore()?.browser.clockError ?? 0) },
     BroadcastChannel: TabChannel,
     MessageChannel: Channel,
     Worker: workersIn(tabNow, () => tabNow().openWorker(), outside),
