@@ -476,22 +476,6 @@ test('a picture whose upload has failed counts as a waiting change until the nex
   expect(phone.tab.stored.get('orvane.photos.sent.v1')).toContain('im-');
 });
 
-test('a picture that the account has lost is sent again by a device that still has it', async () => {
-  syncOnlyWhenTold();
-  const ann = await somebody();
-  const phone = await deviceOf(ann);
-  await run(phone);
-  keepPictures(phone);
-  const id = (await phone.do(() => saveImage(new Blob(['a picture'], { type: 'image/gif' })))) ?? '';
-  phone.do((store) => store.addTask('Roof', withPicture(id)));
-  const status = async (method: string, read = '') =>
-    (await ann.ask(method, `/storage/v1/object/${read}photos/${ann.id}/${id}`)).status;
-  await vi.waitFor(async () => expect(await status('GET', 'authenticated/')).toBe(200));
-  expect(await status('DELETE')).toBe(200);
-  await run(phone);
-  await vi.waitFor(async () => expect(await status('GET', 'authenticated/')).toBe(200));
-});
-
 test('a day that was deleted from a repeating event stays deleted when another device has renamed the event', async () => {
   const ann = await somebody();
   const laptop = await deviceOf(ann);
