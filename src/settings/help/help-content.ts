@@ -136,7 +136,7 @@ const gettingStarted: readonly HelpArticle[] = [
       - **Edit** on a block says how wide it is, and what it shows.
       - On a computer, **Desktop** and **Phone** say for which screen you arrange.
 
-      **Save** keeps it, and **Discard** leaves the page as it was.
+      **Save** keeps it, and **Discard** puts the layout back.
 
       Tasks stand in one of two kinds of boxes:
 
