@@ -7,10 +7,10 @@ import { localDateTimeOf } from '#plan/calendar/google-event-fields.ts';
 import { endsByDay } from '#plan/calendar/google-repeat-lines.ts';
 import type { ChangedSeries, WholeSeries } from '#plan/calendar/series-changes.ts';
 import {
+  copiedFields,
   exceptionsAmong,
   type SeriesException,
   type StoredException,
-  seriesFields,
   usualFields,
 } from '#plan/calendar/series-exceptions.ts';
 import { isOnRule } from '#plan/calendar/series-moves.ts';
@@ -141,7 +141,7 @@ async function updateSeries(
   notify: boolean,
 ): Promise<void> {
   const { event: series } = before;
-  const usual = { ...usualFields, ...seriesFields(series) };
+  const usual: GoogleEvent = { ...usualFields, ...series, ...copiedFields(series) };
   const names = (Object.keys(event) as (keyof GoogleEvent)[]).filter(
     (name) => !sameJson(event[name], usual[name]),
   );

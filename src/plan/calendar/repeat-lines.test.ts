@@ -9,7 +9,6 @@ import {
   type RepeatForm,
   repeatRuleToRrule,
   rruleSummary,
-  shiftRuleDays,
 } from './repeat-lines.ts';
 
 // Monday, the second and the last Tuesday, and a Friday in the last week, all of March 2026.
@@ -117,18 +116,6 @@ test.each([
 ])('%s reads as a sentence', (rule, day, sentence) => {
   setClock('2026-03-01T09:00:00Z');
   expect(rruleSummary(['EXDATE:20260309', `RRULE:${rule}`], day)).toBe(sentence);
-});
-
-test.each([
-  ['FREQ=WEEKLY;BYDAY=MO;INTERVAL=2', 'FREQ=WEEKLY;BYDAY=TU;INTERVAL=2'],
-  ['FREQ=WEEKLY;BYDAY=MO,TH', 'FREQ=WEEKLY;BYDAY=MO,TH'],
-  ['FREQ=MONTHLY;BYMONTHDAY=2', 'FREQ=MONTHLY;BYMONTHDAY=10'],
-  ['FREQ=MONTHLY;BYDAY=1MO', 'FREQ=MONTHLY;BYDAY=2TU'],
-  ['FREQ=MONTHLY;BYDAY=-1MO', 'FREQ=MONTHLY;BYDAY=-1TU'],
-])('a series moved to another day takes its rule along: %s', (before, after) => {
-  const lines = [`RRULE:${before}`, 'EXDATE:20260309'];
-  expect(shiftRuleDays(lines, monday, secondTuesday)).toEqual([`RRULE:${after}`, 'EXDATE:20260309']);
-  expect(shiftRuleDays(lines, monday, monday)).toEqual(lines);
 });
 
 test('a series is ended before a day, whatever ended it until then', () => {

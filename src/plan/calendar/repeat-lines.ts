@@ -302,26 +302,6 @@ export function mapRules(lines: readonly string[], change: (parts: RulePart[]) =
   return lines.map((line) => (isRule(line) ? writeRule(change(partsOf(line))) : line));
 }
 
-function shiftPart(unit: string | undefined, [key, value]: RulePart, day: DayKey): RulePart {
-  if (unit === 'WEEKLY' && key === 'BYDAY' && rruleDays.includes(value)) return [key, dayCode(day)];
-  if (unit === 'MONTHLY' && key === 'BYMONTHDAY') return [key, String(dayNumber(day))];
-  if (unit === 'MONTHLY' && key === 'BYDAY' && /^-?\d[A-Z]{2}$/.test(value)) {
-    return [key, (value.startsWith('-1') ? '-1' : weekOfMonth(day)) + dayCode(day)];
-  }
-  return [key, value];
-}
-
-/**
- * The lines of a series after its start was moved to another day. What referred to the old day refers to the new one.
- */
-export function shiftRuleDays(lines: readonly string[], oldDay: DayKey, newDay: DayKey): string[] {
-  if (oldDay === newDay) return [...lines];
-  return mapRules(lines, (parts) => {
-    const unit = new Map(parts).get('FREQ');
-    return parts.map((part) => shiftPart(unit, part, newDay));
-  });
-}
-
 /** The lines of a series, changed so that it ends before a day. */
 export function endRuleBefore(lines: readonly string[], day: DayKey, allDay: boolean): string[] {
   return mapRules(lines, (parts) => [

@@ -1,11 +1,12 @@
-import type { DayKey, Weekday } from '#foundation/basic-types.ts';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, currentTimeZone, daysBetween } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
 import type { GoogleEvent } from './google-event.ts';
 import { endsByDay, endsByMoment } from './google-repeat-lines.ts';
+import type { MovedSeries } from './moved-series.ts';
 import { endRuleBefore } from './repeat-lines.ts';
-import { copiedFields, type SeriesException, seriesFields } from './series-exceptions.ts';
+import { copiedFields, type SeriesException } from './series-exceptions.ts';
 import {
   cannotMove,
   dayInNewRule,
@@ -43,19 +44,10 @@ export interface SeriesChange {
 }
 
 /** What has become of a series. */
-export interface ChangedSeries extends WholeSeries {
+export interface ChangedSeries extends WholeSeries, Pick<MovedSeries, 'taken'> {
   /** The recurrence lines with which the old series ends, if the changed events are a new one now. */
   ended?: string[] | undefined;
-  /**
-   * On which day the event continues that was planned for a day, both in the time zone of the plan. Undefined for an
-   * event that stays as it was.
-   */
-  dayAfter: (day: DayKey) => DayKey | undefined;
-  /**
-   * The weekday to which the events were to move. It is set when the series already has events on that weekday, and
-   * therefore stays on its days.
-   */
-  taken?: Weekday | undefined;
+  dayAfter: NonNullable<MovedSeries['dayAfter']>;
 }
 
 /** A series with its days counted in one time zone, in which its events change. */
@@ -211,7 +203,7 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
     },
     taken,
   };
-  if (isAsBefore) return { event: seriesFields(whole.event), ...changed };
+  if (isAsBefore) return { event: { ...whole.event, ...copiedFields(whole.event) }, ...changed };
 
   // What stays the same keeps the form in which its calendar has it.
   const { start: oldStart, end: oldEnd, recurrence: oldLines } = whole.event;

@@ -1,9 +1,9 @@
 import type { DayKey } from '#foundation/basic-types.ts';
-import { daysBetween } from '#foundation/dates.ts';
+import { currentTimeZone } from '#foundation/dates.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
 import type { GoogleEvent } from './google-event.ts';
-import { localDateTimeOf } from './google-event-fields.ts';
+import { seriesTimes } from './series-zones.ts';
 
 /** An event of a series that was changed or cancelled by itself. */
 export interface SeriesException {
@@ -31,57 +31,32 @@ export const usualFields = {
   guestsCanSeeOtherGuests: true,
 } satisfies GoogleEvent;
 
-/** The video meeting of an event. The request by which it was once created must not be sent again. */
-function meetingOf({ conferenceData }: GoogleEvent): Pick<GoogleEvent, 'conferenceData'> {
-  const { createRequest: _, ...meeting } = conferenceData ?? {};
-  return meeting.entryPoints ? { conferenceData: meeting } : {};
-}
-
-/** What another event takes over from an event, besides its times. */
+/**
+ * What another event takes over from an event, besides its times. The request by which its video meeting was once created
+ * must not be sent again.
+ */
 export function copiedFields(event: GoogleEvent): GoogleEvent {
   const copied = Object.entries(event).filter(([name]) => name in usualFields);
-  return { ...Object.fromEntries(copied), ...meetingOf(event) };
-}
-
-/** What is saved of a whole series. */
-export function seriesFields(series: GoogleEvent): GoogleEvent {
-  const { start, end, recurrence } = series;
-  return {
-    ...copiedFields(series),
-    ...(start && { start }),
-    ...(end && { end }),
-    ...(recurrence && { recurrence }),
-  };
-}
-
-/** At what time of the day an event begins, and how long it lasts. */
-function hoursOf({ start, end }: GoogleEvent, zone: string | undefined): unknown {
-  if (start?.date) return daysBetween(start.date, end?.date ?? start.date);
-  const [from, to] = [start, end].map((time) => localDateTimeOf(time?.dateTime ?? '', zone));
-  return from && to && [from.clock, daysBetween(from.date, to.date), to.clock];
+  const { createRequest: _, ...meeting } = event.conferenceData ?? {};
+  return { ...Object.fromEntries(copied), ...(meeting.entryPoints && { conferenceData: meeting }) };
 }
 
 /** The fields of a single event that differ from its series. */
 function ownChanges(event: GoogleEvent, series: GoogleEvent): GoogleEvent {
   const { start, end } = event;
-  const zone = series.start?.timeZone;
-  const isMoved =
-    seriesStartDate(event, zone) !== instanceOriginalDate(event, zone) ||
-    !sameJson(hoursOf(event, zone), hoursOf(series, zone));
-  const fields = Object.entries(usualFields).flatMap(([name, usual]) => {
-    const [own, common] = [event, series].map((each) => each[name as keyof GoogleEvent] ?? usual);
-    return sameJson(own, common) ? [] : [[name, own]];
-  });
+  const zone = series.start?.timeZone ?? currentTimeZone();
+  const planned = seriesTimes(instanceOriginalDate(event, zone), series, {}, zone);
+  const isMoved = !sameJson(seriesTimes(seriesStartDate(event, zone), event, {}, zone), planned);
   // A property that only the series has would stay if it were left out.
   const noProps = Object.keys(series.extendedProperties?.private ?? {}).map((name) => [name, '']);
-  const props = { ...Object.fromEntries(noProps), ...event.extendedProperties?.private };
-  const [meeting, usualMeeting] = [meetingOf(event), meetingOf(series)];
-  return {
-    ...Object.fromEntries(fields),
-    ...(fields.some(([name]) => name === 'extendedProperties') && { extendedProperties: { private: props } }),
-    ...(!sameJson(meeting, usualMeeting) && meeting),
-    ...(isMoved && start && end && { start, end }),
-  };
+  const [own, common] = [event, series].map((each) => {
+    const props = { ...Object.fromEntries(noProps), ...each.extendedProperties?.private };
+    return { ...usualFields, ...copiedFields(each), extendedProperties: { private: props } };
+  }) as [GoogleEvent, GoogleEvent];
+  const fields = Object.entries(own).filter(
+    ([name, value]) => !sameJson(value, common[name as keyof GoogleEvent]),
+  );
+  return { ...Object.fromEntries(fields), ...(isMoved && start && end && { start, end }) };
 }
 
 /** An exception that its calendar has stored, with the id of its event there. */
@@ -104,13 +79,8 @@ export function exceptionsAmong(
     const changes = ownChanges(event, series);
     if (!Object.keys(changes).length) return [];
     const hasOwnGuests = attendees?.some(({ email }) => !invited.has(email)) ?? false;
-    return [
-      {
-        id,
-        day,
-        changes: isWhole ? { ...usualFields, ...seriesFields(event), ...changes } : changes,
-        hasOwnGuests,
-      },
-    ];
+    const { start, end } = event as Required<GoogleEvent>;
+    const all = { ...usualFields, ...copiedFields(event), start, end, ...changes };
+    return [{ id, day, changes: isWhole ? all : changes, hasOwnGuests }];
   });
 }

@@ -20,14 +20,17 @@ test.each([
   // The series was made on a day that is not one of its weekdays.
   ['WEEKLY;BYDAY=TH', '01-15', '01-16', 'WEEKLY;BYDAY=FR', ['01-09', '01-16']],
   ['MONTHLY', '02-05', '02-07', 'MONTHLY', ['01-07', '02-07']],
+  ['MONTHLY;BYMONTHDAY=5', '02-05', '02-07', 'MONTHLY;BYMONTHDAY=7', ['01-07', '02-07']],
+  ['MONTHLY;BYDAY=-1MO', '05-25', '05-26', 'MONTHLY;BYDAY=-1TU', ['01-27', '02-24']],
   // The first Thursday of January lies before its first Monday, that of February after it.
   ['MONTHLY;BYDAY=1MO', '02-02', '02-05', 'MONTHLY;BYDAY=1TH', ['01-01', '02-05', '03-05']],
   ['MONTHLY;BYDAY=-1MO', '05-25', '05-23', 'MONTHLY;BYDAY=4SA', ['01-24', '02-28']],
   ['MONTHLY;BYDAY=1MO', '02-02', '01-31', 'MONTHLY;BYDAY=-1SA', ['12-27', '01-31', '02-28']],
 ])('%s moved from %s to %s becomes %s', (before, from, to, after, days) => {
   const start = before.includes('-1MO') ? '2026-01-26' : '2026-01-05';
-  const moved = moveSeries([`RRULE:FREQ=${before}`], start, `2026-${from}`, `2026-${to}`);
-  expect(moved.lines).toEqual([`RRULE:FREQ=${after}`]);
+  const lines = [`RRULE:FREQ=${before}`, 'EXDATE:20270309'];
+  const moved = moveSeries(lines, start, `2026-${from}`, `2026-${to}`);
+  expect(moved.lines).toEqual([`RRULE:FREQ=${after}`, 'EXDATE:20270309']);
   const falls = expandRecurrence(moved.lines, moved.firstDay, '2026-12-31').map((day) => day.slice(5));
   expect(falls.slice(0, days.length)).toEqual(days);
 });

@@ -1,5 +1,5 @@
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
-import { addDays, addMonths, daysBetween, weekdayOf } from '#foundation/dates.ts';
+import { addDays, addMonths, dayNumber, daysBetween, weekdayOf } from '#foundation/dates.ts';
 import {
   endRuleBefore,
   isInLastWeek,
@@ -7,7 +7,6 @@ import {
   monthlyWeekday,
   parseRepeatForm,
   rruleDays,
-  shiftRuleDays,
   withoutCount,
 } from './repeat-lines.ts';
 import {
@@ -59,16 +58,19 @@ export function cannotMove(canMoveOne = true): Error {
   return new Error(`The other events of this series can’t go along there.${advice}`);
 }
 
-/** The lines of a monthly series after its event was moved from one day to another. */
-function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[] {
+/** The lines of a monthly series after one of its events was moved to a day. */
+function monthlyOn(lines: readonly string[], to: DayKey): string[] {
   const nth = monthlyWeekday(to);
   const weekdayAs = (before: string) => {
     // Not every month has a fifth one, so this means the last one.
     const isLast = nth.startsWith('5') || (before.startsWith('-1') && isInLastWeek(to));
     return isLast ? `-1${codeOf(to)}` : nth;
   };
-  return mapRules(shiftRuleDays(lines, from, to), (parts) =>
-    parts.map(([key, value]) => [key, key === 'BYDAY' ? weekdayAs(value) : value]),
+  return mapRules(lines, (parts) =>
+    parts.map(([key, value]) => {
+      if (key === 'BYMONTHDAY') return [key, String(dayNumber(to))];
+      return [key, key === 'BYDAY' ? weekdayAs(value) : value];
+    }),
   );
 }
 
@@ -76,7 +78,7 @@ function monthlyOn(lines: readonly string[], from: DayKey, to: DayKey): string[]
  * The day of a series that is nearest to a given one; `anchor` is any day of the series. The two can be days apart, as
  * the second Monday and the second Tuesday of a month are.
  */
-export function nearestOfRule(lines: readonly string[], anchor: DayKey, day: DayKey): DayKey {
+function nearestOfRule(lines: readonly string[], anchor: DayKey, day: DayKey): DayKey {
   const unit = ruleOf(lines).get('FREQ');
   if (unit !== 'MONTHLY' && unit !== 'YEARLY') return day;
   const distance = (each: DayKey) => Math.abs(daysBetween(each, day));
@@ -108,10 +110,15 @@ export function firstOfRule(lines: readonly string[], anchor: DayKey, earliest: 
   return first ?? expandRecurrence(lines, anchor, addDays(anchor, longestPause))[0] ?? anchor;
 }
 
-/** The day to which the event of a day moves with its series. */
-export function movedDay(day: DayKey, { lines, firstDay, days, only }: SeriesMove): DayKey {
-  const isMoved = days !== 0 && (only === undefined || weekdayOf(day) === only);
-  return isMoved ? nearestOfRule(lines, firstDay, addDays(day, days)) : day;
+/**
+ * The day to which the event of a day moves with its series. Undefined if the moved series has none there: not every
+ * month has a 31st.
+ */
+export function movedDay(day: DayKey, { lines, firstDay, days, only }: SeriesMove): DayKey | undefined {
+  if (!days || (only !== undefined && weekdayOf(day) !== only)) return day;
+  const moved = addDays(day, days);
+  const nearest = nearestOfRule(lines, firstDay, moved);
+  return Math.abs(daysBetween(moved, nearest)) <= 7 ? nearest : undefined;
 }
 
 const longestSeriesMonths = 100 * 12;
@@ -179,7 +186,7 @@ function endingOn({ lines, firstDay }: SeriesMove, last: DayKey): string[] {
 
 function moveOthers(lines: readonly string[], start: DayKey, from: DayKey, to: DayKey): SeriesMove {
   const days = daysBetween(from, to);
-  const moved = ruleOf(lines).get('FREQ') === 'MONTHLY' ? monthlyOn(lines, from, to) : [...lines];
+  const moved = ruleOf(lines).get('FREQ') === 'MONTHLY' ? monthlyOn(lines, to) : [...lines];
   const [first = start] = expandRecurrence(lines, start, addDays(start, longestPause));
   return { firstDay: nearestOfRule(moved, to, addDays(first, days)), lines: moved, days };
 }
