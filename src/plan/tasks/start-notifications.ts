@@ -3,7 +3,7 @@ import { nowStamp } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord, rootOfTask } from '#plan/lists/board-reads.ts';
-import { rederiveReminder } from './task-reminders.ts';
+import { isPutOff, rederiveReminder } from './task-reminders.ts';
 
 /** Whether tasks notify when neither the task nor its board has a setting for that. */
 export function taskNotificationsDefault(plan: PlanDocument): boolean {
@@ -31,14 +31,15 @@ export function taskNotifies(plan: PlanDocument, task: Pick<Task, 'goalId' | 'li
  *
  * A reminder replaces the notification at the start. So it is removed if it is over after the move, or if it was only
  * meant for the earlier day, like one that was put off by an hour. Its rule stays, for the next move and the next
- * occurrences.
+ * occurrences. Another time that was chosen in place of the rule's for that day stays while the task is on it.
  */
 export function movedReminder(
   plan: PlanDocument,
   task: Parameters<typeof rederiveReminder>[0] & Parameters<typeof taskNotifies>[1],
   before: DayKey | null = null,
 ): Pick<Partial<Task>, 'remindAt' | 'remindOffset'> {
-  const fields = rederiveReminder(task) ?? {};
+  const isChosen = task.scheduledFor === before && task.remindRule?.at !== 'start' && isPutOff(task);
+  const fields = (!isChosen && rederiveReminder(task)) || {};
   const { remindAt, scheduledFor: day, scheduledStart: start } = { ...task, ...fields };
   const now = nowStamp();
   if (!remindAt || !day || !start || `${day}T${start}` <= now || !taskNotifies(plan, task)) return fields;

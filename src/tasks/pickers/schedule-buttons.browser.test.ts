@@ -117,6 +117,8 @@ test('an exact time is for one day of a series, whose next ones keep their remin
   control<HTMLElement>('Reminder')?.querySelector<HTMLElement>('[title="Remind me"]')?.click();
   button('5 PM')?.click();
   expect([task().remindAt, bars()[2]]).toEqual([`${today}T17:00`, 'Morning of Day before 5pm*']);
+  store.scheduleForDay(task().id, today, '14:00');
+  expect(task().remindAt).toBe(`${today}T17:00`);
   store.toggleTaskDone(task().id);
   expect(store.data.tasks.at(-1)).toMatchObject({ scheduledFor: '2026-01-07', remindAt: '2026-01-07T09:00' });
 });
