@@ -52,6 +52,12 @@ function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFi
   return (place: ItemDestination) => everywhere + (counts.get(placeKey(place)) ?? 0);
 }
 
+/** A word of its name that finds a place and no other, or else the whole name as one word, because tokens have no spaces. */
+function wordFor(plan: PlanDocument, { id, name }: ItemDestination): string | undefined {
+  const words = name.toLowerCase().trim().split(/\s+/);
+  return [...words, words.join('')].find((word) => matchDestination(plan, word)?.id === id);
+}
+
 /**
  * Tokens that the last word of a query could become, those that find the most tasks first. `find` searches as the query
  * will.
@@ -77,18 +83,19 @@ export function suggestSearchFilters(
   const suggestions: FilterSuggestion[] = [];
   if (asks === 'place') {
     const countIn = countByPlace(plan, tasks, base, day);
-    for (const { destination, lowered } of typedDestinations(plan).candidates) {
-      if (!lowered.includes(value)) continue;
+    const places = typedDestinations(plan)
+      .candidates.filter(({ lowered }) => lowered.includes(value))
+      .map(({ destination }) => ({ destination, count: countIn(destination) }))
+      .sort((one, other) => other.count - one.count);
+    for (const { destination, count } of places) {
+      if (suggestions.length === limit) break;
+      const word = wordFor(plan, destination);
+      if (!word) continue;
       const prefix = placePrefix[destination.kind];
-      // A token is a single word, and has to find this place and no other.
-      const words = lowered.trim().split(/\s+/);
-      const finds = (word: string) => matchDestination(plan, word)?.id === destination.id;
-      const name = [...words, words.join('')].find(finds);
-      if (!name) continue;
       suggestions.push({
         label: `${prefix}:${destination.name}`,
-        insert: `${head}${prefix}:${name}`,
-        count: countIn(destination),
+        insert: `${head}${prefix}:${word}`,
+        count,
         hint: `everything in ${destination.name}`,
       });
     }
