@@ -1,20 +1,26 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { emptyDeviceStorage } from '#kit/device-storage.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
-import { tellOfMentions } from './mentions.ts';
+import { makeStore } from '#kit/stores.ts';
+import { tellOfMentions, watchMentions } from './mentions.ts';
 import { localNotices } from './notices.ts';
 
-test('comments that mention the person appear once under the bell, but not those from before the first check', () => {
+const me = { name: 'Ann Lee', email: 'ann@example.com' };
+const comment = (minute: string) => ({
+  id: `cm-${minute}`,
+  at: `2026-03-04T${minute}:00.000Z`,
+  by: { name: 'ben' },
+  text: '@ann look',
+  mentions: ['ann@example.com'],
+});
+
+beforeEach(() => {
   emptyDeviceStorage();
+  localNotices.followTabs(null);
   vi.useFakeTimers({ now: new Date('2026-03-04T10:00:00Z') });
-  const me = { name: 'Ann Lee', email: 'ann@example.com' };
-  const comment = (minute: string) => ({
-    id: `cm-${minute}`,
-    at: `2026-03-04T${minute}:00.000Z`,
-    by: { name: 'ben' },
-    text: '@ann look',
-    mentions: ['ann@example.com'],
-  });
+});
+
+test('comments that mention the person appear once under the bell, but not those from before the first check', () => {
   const settings = { noticeMention: true };
   const look = (...minutes: string[]) => {
     const milk = makeTask('Milk', { comments: minutes.map(comment) });
@@ -36,4 +42,19 @@ test('comments that mention the person appear once under the bell, but not those
   expect(look('10:03')).toEqual(['mention:cm-10:02']);
   settings.noticeMention = true;
   expect(look('10:03')).toEqual(['mention:cm-10:02']);
+});
+
+test('a new device tells of nothing that was in the plan when it got that', () => {
+  const account = { facts: { lastSyncedAt: null as string | null } };
+  const store = makeStore();
+  const look = watchMentions(Object.assign(store, { me }), account);
+  vi.advanceTimersByTime(1000);
+  const milk = store.addTask('Milk', { comments: [comment('09:00')] });
+  account.facts.lastSyncedAt = '2026-03-04T10:00:01.000Z';
+  vi.advanceTimersByTime(1000);
+  expect(localNotices.list()).toEqual([]);
+  store.updateTask(milk.id, { comments: [comment('09:00'), comment('09:30')] });
+  look();
+  vi.advanceTimersByTime(1000);
+  expect(localNotices.list().map(({ id }) => id)).toEqual(['mention:cm-09:30']);
 });

@@ -1,5 +1,6 @@
 import { readStoredText, writeStoredText } from '#foundation/device-storage.ts';
 import { mentionsOf } from '#plan/changes/comments.ts';
+import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { localNotices } from './notices.ts';
 
@@ -25,13 +26,18 @@ export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): vo
 
 /**
  * Starts watching for mentions. Returns a function to call when the plan has changed without the store notifying its
- * listeners.
+ * listeners. A new device looks for the first time when it has the account's plan: what is in there is not new.
  */
-export function watchMentions(store: PlanStore): () => void {
+export function watchMentions(
+  store: Pick<PlanStore, 'data' | 'me' | 'subscribe'>,
+  account: { readonly facts: Pick<SyncFacts, 'lastSyncedAt'> },
+): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const look = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => tellOfMentions(store), lookAfterMs);
+    timer = setTimeout(() => {
+      if (account.facts.lastSyncedAt) tellOfMentions(store);
+    }, lookAfterMs);
   };
   store.subscribe(look);
   look();

@@ -49,7 +49,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   engine.readNotices = () => notices.refresh();
   afterToasts(showRefusedWords);
   // Looks for mentions in comments by others. They arrive with the sync, without any notice of their own.
-  engine.onChange(watchMentions(store));
+  engine.onChange(watchMentions(store, sync));
   setPersonNameResolver((id) => engine.personName(id) ?? undefined);
   setShareEngine(engine);
   showShareInvitations(engine);
