@@ -82,9 +82,9 @@ test('nobody sees what was on a secluded list unless they have been told so', ()
     notepads: [{ id: 'np-food', name: 'Food', sections: [], order: 0, createdAt: '' }],
   });
   remove(store);
-  expect(sheet()).toContain('Its 1 note move there, or go to the Trash with the list.');
-  expect(sheet()).toContain('These notes stay in another place, and will be seen there: “Recipe”.');
-  field('Delete them, too').click();
+  expect(sheet()).toContain('It has 1 note.');
+  expect(sheet()).toContain('unless they move to a secluded list: “Recipe”.');
+  field('Delete them too').click();
   press('Delete list');
   expect(store.data.notes.map(({ title }) => title)).toEqual(['Recipe']);
 });
@@ -93,7 +93,7 @@ test('the question says what AI can read once a private list is gone', () => {
   const coach = { privateRefs: [{ kind: 'list', id: 'l-home' } as const] };
   const store = make({ settings: { coach }, habits: [makeHabit('Stretch', { listId: 'l-home' })] });
   remove(store);
-  expect(sheet()).toContain('the Assistant and AI apps can read what stays of it');
+  expect(sheet()).toContain('The Assistant and AI apps can read what you keep of it');
 });
 
 test('the Inbox can only be deleted if another list replaces it', () => {

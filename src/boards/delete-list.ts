@@ -12,45 +12,57 @@ import { noteLabel } from '#tasks/note-label.ts';
 import { boardPieces } from './board-pieces.ts';
 import { type DeleteSheetSpec, openDeleteSheet } from './delete-sheet.ts';
 
-/** What happens to the habits and notes of a list. */
-function fateOfOthers(plan: PlanDocument, list: PlanList, tasks: number): string | false {
-  const { onlyThere, alsoElsewhere } = notesOfSecludedList(plan, list);
-  const habits = habitsUnder(plan, 'list', list.id).length;
-  const counted = [habits && plural(habits, 'habit'), onlyThere.length && plural(onlyThere.length, 'note')];
-  const things = counted.filter(Boolean).join(' and ');
-  if (!list.secluded) {
-    return (
-      habits > 0 &&
-      (tasks
-        ? `Its ${things} move with them, or stay on no list if you delete the tasks.`
-        : `Its ${things} move there, or stay on no list.`)
-    );
-  }
-  const seen = alsoElsewhere.slice(0, 5).map((note) => `“${noteLabel(note)}”`);
-  if (alsoElsewhere.length > seen.length) seen.push(`${alsoElsewhere.length - seen.length} more`);
-  const fates = [
-    things && `Its ${things} move ${tasks ? 'with them' : 'there'}, or go to the Trash with the list.`,
-    seen.length > 0 && `These notes stay in another place, and will be seen there: ${seen.join(', ')}.`,
-  ];
-  return fates.filter(Boolean).join(' ');
+/** How many notes the question names. */
+const mostNamed = 5;
+
+/** What a secluded list keeps out of sight beside its tasks. It moves with these, or is deleted with them. */
+function hiddenOn(plan: PlanDocument, list: PlanList): string[] {
+  if (!list.secluded) return [];
+  const habits = plan.habits.filter(({ listId }) => listId === list.id).length;
+  const notes = notesOfSecludedList(plan, list).onlyThere.length;
+  return [habits && plural(habits, 'habit'), notes && plural(notes, 'note')].filter((text) => text !== 0);
+}
+
+function fateOfHabits(plan: PlanDocument, list: PlanList, tasks: number): string | false {
+  const habits = list.secluded ? 0 : habitsUnder(plan, 'list', list.id).length;
+  const counted = plural(habits, 'habit');
+  return (
+    habits > 0 &&
+    (tasks
+      ? `Its ${counted} move with them, or stay on no list if you delete the tasks.`
+      : `Its ${counted} move there, or stay on no list.`)
+  );
+}
+
+/** Names the notes of a secluded list that can be seen in another place once it is gone. */
+function notesToBeSeen(plan: PlanDocument, list: PlanList): string | false {
+  const notes = notesOfSecludedList(plan, list).alsoElsewhere;
+  const named = notes.slice(0, mostNamed).map((note) => `“${noteLabel(note)}”`);
+  if (notes.length > mostNamed) named.push(`${notes.length - mostNamed} more`);
+  return (
+    notes.length > 0 &&
+    `Some notes are in another place too, and will be seen there unless they move to a secluded list: ${named.join(', ')}.`
+  );
 }
 
 /** Warns of what AI can read when a list that it isn't told of is gone. */
 function toldToAi({ settings, notes, habits }: PlanDocument, list: PlanList, tasks: number): string | false {
   if (list.secluded || !isPrivateItem(settings.coach, 'list', list.id)) return false;
-  const staying =
-    tasks +
-    habits.filter(({ listId }) => listId === list.id).length +
-    notes.filter((note) => listsOfNote(note).includes(list.id)).length;
+  const isKept =
+    tasks > 0 ||
+    habits.some(({ listId }) => listId === list.id) ||
+    notes.some((note) => listsOfNote(note).includes(list.id));
   return (
-    staying > 0 && 'It’s one of your private items: the Assistant and AI apps can read what stays of it.'
+    isKept &&
+    'It’s one of your private items. The Assistant and AI apps can read what you keep of it, unless that moves to another private or secluded list.'
   );
 }
 
 function noteOn(plan: PlanDocument, list: PlanList, tasks: number): string {
   const people = boardPieces.sharedWith?.({ kind: 'list', id: list.id }) ?? 0;
   return [
-    fateOfOthers(plan, list, tasks),
+    fateOfHabits(plan, list, tasks),
+    notesToBeSeen(plan, list),
     toldToAi(plan, list, tasks),
     people > 0 &&
       `It’s shared with ${plural(people, 'person', 'people')}. They’ll see it was deleted; restoring it from the Trash brings it back for them.`,
@@ -89,7 +101,7 @@ export function confirmDeleteList(
     others,
     pick: others[0]?.id,
     note,
-    ...(list.secluded && { leave: 'Delete them, too' }),
+    beside: hiddenOn(data, list),
     move: (targetId) => report(store.deleteList(listId, targetId)),
     remove: () => report(store.deleteList(listId)),
     empty: () => report(store.deleteList(listId)),

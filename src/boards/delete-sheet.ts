@@ -19,8 +19,8 @@ export interface DeleteSheetSpec {
   /** The places to which its items can move, and the one that is preselected. */
   others: readonly NamedTarget[];
   pick?: string | undefined;
-  /** What the choice beside moving them is called if there are no items, but other things to leave. */
-  leave?: string;
+  /** Other things that move with its items, or are deleted with them, such as "2 notes". */
+  beside?: readonly string[];
   /** A further warning. */
   note?: string | undefined;
   /** Set if new tasks go to this list. Then another list has to replace it. */
@@ -37,23 +37,27 @@ export interface DeleteSheetSpec {
   empty: () => void;
 }
 
+const inWords = (words: readonly string[]): string => new Intl.ListFormat('en-GB').format(words);
+
 const optionsOf = (targets: readonly NamedTarget[]) => targets.map(({ id, name }) => ({ id, label: name }));
 
 /** Asks what should happen to the items of a column or list before it is deleted. */
 export function openDeleteSheet(spec: DeleteSheetSpec): void {
-  const { what = 'column', name, noun, others, note, home, leave = 'Leave them on no list' } = spec;
+  const { what = 'column', name, noun, others, note, home, beside = [] } = spec;
   const count = spec.count();
-  if (count === 0 && !note && !home) {
+  if (count === 0 && beside.length === 0 && !note && !home) {
     spec.empty();
     return;
   }
   const counted = plural(count, noun);
+  const things = count ? [counted, ...beside] : beside;
   const canMove = others.length > 0;
 
   const radio = (label: string, isOn: boolean) =>
     buildElement('input', { type: 'radio', name: 'delete-choice', checked: isOn, 'aria-label': label });
   const moves = radio('Move them to', canMove);
-  const removes = radio(count ? `Delete the ${counted} too` : leave, !canMove);
+  const leave = count ? `Delete the ${counted} too` : 'Leave them on no list';
+  const removes = radio(beside.length ? 'Delete them too' : leave, !canMove);
 
   const moveTo = buildRuleSelect('Move to', optionsOf(others), spec.pick ?? '', () => {
     moves.checked = true;
@@ -86,7 +90,7 @@ export function openDeleteSheet(spec: DeleteSheetSpec): void {
     kind: 'delete-back',
     head: buildElement('h2', null, `Delete the "${name}" ${what}?`),
     body: [
-      buildElement('p', null, count ? `It has ${counted}.` : 'It has no tasks.'),
+      buildElement('p', null, things.length ? `It has ${inWords(things)}.` : 'It has no tasks.'),
       makeDiv(
         'delete-choices',
         home && buildElement('label', { class: 'delete-choice' }, 'New default list', newHome),

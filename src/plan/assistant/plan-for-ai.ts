@@ -1,5 +1,6 @@
 import { eventById } from '#plan/calendar/calendar-events.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { holdPlan } from '#plan/document/derived.ts';
 import { emptyPlan, noCalendars, withAllCollections } from '#plan/document/empty-plan.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import {
@@ -54,9 +55,12 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
   const events = known('events', plan.events, homesOfEvent);
   const anyCalendarApart =
     privateRefs.some(({ kind }) => kind === 'calendar') || calendar.sources.some(({ id }) => isApart(id));
+  // Nobody changes this copy, so that the events can be grouped once for all tasks.
+  const asNow = { ...plan };
+  holdPlan(asNow);
   /** An event that isn't there, such as one of a calendar that is switched off, may be of any calendar. */
   const isEventApart = (id: string | null | undefined) => {
-    const event = eventById(plan, id);
+    const event = eventById(asNow, id);
     return event ? homesOfEvent(event).some(isApart) : Boolean(id) && anyCalendarApart;
   };
   return {

@@ -30,8 +30,8 @@ function removeList(store: PlanStore, list: PlanList): void {
 }
 
 /**
- * Moves everything on a list to another one, of a secluded list its notes, too. Nobody has asked for more than that, so tasks keep their goal. Where the
- * other list has no pillar, they also keep theirs, or that of the list that they leave.
+ * Moves everything on a list to another one, of a secluded list also its notes. Nobody has asked for more than that, so
+ * tasks keep their goal. Where the other list has no pillar, they also keep theirs, or that of the list that they leave.
  */
 function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
   const ownPillars = pillarIdsOf(target);
@@ -52,7 +52,7 @@ function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
     if (!listsOfNote(note).includes(list.id)) continue;
     store.setLink('note', note.id, { kind: 'list', id: target.id }, true);
     store.setLink('note', note.id, { kind: 'list', id: list.id }, false);
-    store.updateNote(note.id, { laneId: undefined });
+    if (note.attachedToId === list.id) store.updateNote(note.id, { laneId: undefined });
   }
 }
 
