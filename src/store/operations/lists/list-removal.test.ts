@@ -37,7 +37,7 @@ test('a deleted list takes its tasks along and lets go of its notes and habits, 
   expect(store.data.habits[0]?.listId).toBeNull();
   expect(store.data.notes[0]).toMatchObject({ attachedToType: null, attachedToId: null, updatedAt: now });
   // With the column of the deleted list, the note would not be seen on another list.
-  expect(store.data.notes[0]).not.toHaveProperty('laneId');
+  expect(store.data.notes.map(({ laneId }) => laneId)).toEqual([undefined, undefined, undefined, 'ln-2']);
   expect(store.undo()).toBe('Deleted the list');
   expect(store.data.tasks.map(({ id }) => id)).toEqual(before.map(({ id }) => id));
   expect(store.data.notes[0]?.attachedToId).toBe('l-attic');
@@ -66,7 +66,10 @@ test('what only a secluded list has kept out of sight goes with it, or moves to 
       makeNote('Attached', { ...onList, laneId: 'ln-1' }),
       makeNote('Of the task', { attachedToType: 'task', attachedToId: 't-write' }),
       makeNote('Linked', { links: [{ kind: 'list', id: 'l-diary' }] }),
-      makeNote('Also of a goal', { ...onList, links: [{ kind: 'goal', id: 'g-run' }] }),
+      makeNote('Also of a goal', {
+        ...{ attachedToType: 'goal', attachedToId: 'g-run', laneId: 'ln-2' },
+        links: [{ kind: 'list', id: 'l-diary' }],
+      }),
     ],
     goals: [makeGoal('Run')],
   });
@@ -87,7 +90,7 @@ test('what only a secluded list has kept out of sight goes with it, or moves to 
     'l-attic',
     'l-attic',
   ]);
-  expect(store.data.notes[0]).not.toHaveProperty('laneId');
+  expect(store.data.notes.map(({ laneId }) => laneId)).toEqual([undefined, undefined, undefined, 'ln-2']);
   expect(store.data.habits[0]?.listId).toBe('l-attic');
 });
 
