@@ -24,7 +24,7 @@ export function clockOff(): string | undefined {
   return `${count === 1 ? one : plural(count, name)} ${ahead > 0 ? 'ahead' : 'behind'}`;
 }
 
-/** Whether the clock is right, as far as the account has told. Its answer holds for as long as the session that came with it. */
+/** Whether the account has told that the clock is right. That holds for as long as the session that it came with. */
 export function isClockRight(): boolean {
   const session = storedSession();
   return !session || (session.clockAhead !== undefined && isFresh(session) && !clockOff());
@@ -37,7 +37,7 @@ const pageBegan = () => Date.now() - performance.now();
 export class ClockWatch {
   #pageBegan = pageBegan();
 
-  /** Whether the clock was set since the last call, or was set back since a session began, perhaps while no page was open. */
+  /** Whether the clock was set since the last call, or set back since a session began, while no page was open. */
   wasSet({ expiresAt }: Session): boolean {
     const before = this.#pageBegan;
     this.#pageBegan = pageBegan();
