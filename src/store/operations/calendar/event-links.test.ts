@@ -5,6 +5,7 @@ import { makeStore } from '#kit/stores.ts';
 import { isEventHidden, isEventPinned } from '#plan/calendar/calendar-events.ts';
 import { threadOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarSource } from '#plan/document/calendar-types.ts';
+import type { RepeatRule } from '#plan/document/task-types.ts';
 
 beforeEach(() => setClock('2026-03-04T10:00:00.000Z'));
 
@@ -35,6 +36,19 @@ test('a task takes the time of its event, and its length only when it has none',
   expect(notes()).toMatchObject({ scheduledFor: '2026-03-08', scheduledStart: '09:00' });
   store.unlinkTaskFromEvent('t-notes');
   expect(store.tasksOfEvent('ev-fair')).toEqual([]);
+});
+
+test('a repeating task that follows its event to another day comes next on its own day and hour', () => {
+  const repeat: RepeatRule = { unit: 'week', n: 1, days: [2], from: 'scheduled' };
+  const tied = { eventId: 'ev-class', scheduledFor: '2026-03-10', scheduledStart: '09:00' };
+  const store = makeStore({
+    events: [makeEvent('Class', '2026-03-09', { start: '11:00', end: '12:00' })],
+    tasks: [makeTask('Prepare', { ...tied, repeat })],
+  });
+  store.followLinkedEvents();
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '11:00' }]);
+  store.toggleTaskDone('t-prepare');
+  expect(store.data.tasks[1]).toMatchObject({ scheduledFor: '2026-03-17', scheduledStart: '09:00' });
 });
 
 test('completing an event completes the tasks that follow it, or marks the event itself', () => {

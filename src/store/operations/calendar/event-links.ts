@@ -3,12 +3,14 @@ import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { eventOfTask, eventTasks, followsEventTime, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
 import { eventMinutes, eventTiming, isAtTimeOf } from '#plan/calendar/event-timing.ts';
 import { derived } from '#plan/document/derived.ts';
+import { assignChanges } from '#plan/document/record-fields.ts';
 import { stampAfter } from '#plan/document/stamps.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { eventPillars } from '#plan/goals/pillar-time.ts';
 import { pillarFields } from '#plan/links/record-links.ts';
 import { calendarList } from '#plan/lists/pillar-lists.ts';
 import { movedReminder } from '#plan/tasks/start-notifications.ts';
+import { afterRetiming } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const dayMs = 86_400_000;
@@ -126,7 +128,8 @@ export const eventLinkOperations = {
       if (!event || isAtTimeOf(event, each)) continue;
       const task = this.edit(each);
       const before = task.scheduledFor;
-      Object.assign(task, eventTiming(event));
+      const timing = eventTiming(event);
+      assignChanges(task, { ...timing, ...afterRetiming(this.data, task, timing) });
       Object.assign(task, movedReminder(this.data, task, before));
     }
   },
