@@ -37,7 +37,7 @@ test('a deleted list takes its tasks along and lets go of its notes and habits, 
   expect(store.data.habits[0]?.listId).toBeNull();
   expect(store.data.notes[0]).toMatchObject({ attachedToType: null, attachedToId: null, updatedAt: now });
   // With the column of the deleted list, the note would not be seen on another list.
-  expect(store.data.notes.map(({ laneId }) => laneId)).toEqual([undefined, undefined, undefined, 'ln-2']);
+  expect(store.data.notes[0]).not.toHaveProperty('laneId');
   expect(store.undo()).toBe('Deleted the list');
   expect(store.data.tasks.map(({ id }) => id)).toEqual(before.map(({ id }) => id));
   expect(store.data.notes[0]?.attachedToId).toBe('l-attic');
