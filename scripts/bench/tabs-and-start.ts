@@ -1,5 +1,7 @@
 import type { Page } from 'playwright';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { largePlan } from './large-plan.ts';
 import type { Line, Measured } from './line.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
@@ -93,9 +95,8 @@ async function workOfReading(visitor: LargePlanVisitor): Promise<number> {
   return (await visitor.workOf(() => visitor.page.evaluate(readAndParse, 'data'))).spent;
 }
 
+/** The work of the next start, in multiples of reading and parsing the plan. */
 async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
-  await visitor.open('tasks');
-  await renameTask(visitor.page);
   await waitUntilReady(visitor.page);
   const signedOut = await visitor.another();
   await signedOut.page.goto('/terms');
@@ -115,6 +116,27 @@ async function workOfStart(visitor: LargePlanVisitor): Promise<Measured> {
   return { value: ms / Math.min(...read), ms };
 }
 
+async function startAfterChange(visitor: LargePlanVisitor): Promise<Measured> {
+  await visitor.open('tasks');
+  await renameTask(visitor.page);
+  return workOfStart(visitor);
+}
+
+/** A plan as an earlier build may have stored it, without the collections that are still empty. */
+function olderPlan(): PlanDocument {
+  const isUsed = ([, value]: [string, unknown]) => !Array.isArray(value) || value.length > 0;
+  return Object.fromEntries(Object.entries(largePlan()).filter(isUsed)) as unknown as PlanDocument;
+}
+
+/** Opens a plan of an earlier build, changes nothing, and measures the next start. */
+async function secondStart(visitor: LargePlanVisitor): Promise<Measured> {
+  const other = await visitor.somebodyWith(olderPlan());
+  await other.open('tasks');
+  const measured = await workOfStart(other);
+  await other.page.context().close();
+  return measured;
+}
+
 /** Work that isn't caused by a press in the measured tab. */
 export const happenings: readonly Line[] = [
   {
@@ -130,6 +152,11 @@ export const happenings: readonly Line[] = [
   {
     name: 'Opening the stored plan, against reading and parsing it',
     atMost: 2.5,
-    measure: workOfStart,
+    measure: startAfterChange,
+  },
+  {
+    name: 'Opening a plan of an earlier build the second time',
+    atMost: 2.5,
+    measure: secondStart,
   },
 ];

@@ -85,6 +85,7 @@ function storeOf(
     picture,
     mark: state.mark,
     isCurrent,
+    isOfOtherBuild: !isKnown && buildConfig.builtAt !== '',
     isForgettable,
   });
 }

@@ -60,20 +60,28 @@ test('changes that are saved in one tab appear in the others, and edits in both 
   expect(third.store.data).toEqual(first.store.data);
 });
 
-test('a plan in which the next start would correct nothing is recognised as such', async () => {
+/** Changes or opens the plan with a certain build, and waits until the next start has been prepared. */
+async function preparedFor(build: string, change: () => Promise<unknown>) {
+  Object.assign(buildConfig, { builtAt: build });
   onTestFinished(() => void Object.assign(buildConfig, { builtAt: '' }));
-  Object.assign(buildConfig, { builtAt: 'today' });
-  const { store } = await openTab();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  store.addTask('Milk');
-  await store.flush();
+  await change();
   await vi.advanceTimersByTimeAsync(6_000);
   vi.useRealTimers();
-  const known = async () => {
-    const found = await new DeviceRepository().load();
-    return found.kind === 'data' && found.state.currentFor;
-  };
-  await expect.poll(known).toBe('today');
+  await expect.poll(known).toBe(build);
+}
+
+const known = async () => {
+  const found = await new DeviceRepository().load();
+  return found.kind === 'data' && found.state.currentFor;
+};
+
+test('a plan in which the next start would correct nothing is recognised as such', async () => {
+  const { store } = await openTab();
+  await preparedFor('today', () => {
+    store.addTask('Milk');
+    return store.flush();
+  });
   expect((await openTab()).store.data).toEqual(store.data);
   // Such a plan is still checked.
   await damageStored((text) => text.replace('"title":"Milk"', '"title":{"a":[7]}'));
@@ -84,4 +92,19 @@ test('a plan in which the next start would correct nothing is recognised as such
   store.addTask('Bread');
   await store.flush();
   expect(await known()).toBeUndefined();
+});
+
+test('a plan that another build has stored needs its upgrade only once', async () => {
+  const { store } = await openTab();
+  store.addTask('Milk');
+  await store.flush();
+  // In another order, and without what a later build adds empty.
+  await damageStored((text) => {
+    const { templates, ...plan } = JSON.parse(text);
+    return JSON.stringify(Object.fromEntries(Object.entries(plan).reverse()));
+  });
+  await preparedFor('today', openTab);
+  const { mark } = (await new DeviceRepository().state()) ?? {};
+  expect(titles((await openTab()).store)).toContain('Milk');
+  expect(await new DeviceRepository().state()).toMatchObject({ mark, currentFor: 'today' });
 });

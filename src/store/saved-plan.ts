@@ -26,6 +26,11 @@ export interface KnownPlan {
   picture: PlanPicture;
   /** Whether the store's plan is exactly this one. */
   isCurrent?: boolean;
+  /**
+   * Whether another build has stored it. It is then stored whole once, because an upgrade can change its text without
+   * changing what it says, and every start would upgrade it again.
+   */
+  isOfOtherBuild?: boolean;
   /** Identifies the stored text; undefined when the plan has yet to replace whatever is stored. */
   mark: PlanMark | undefined;
   /** Whether it is stored where a browser that is killed loses the last seconds. */
@@ -339,9 +344,9 @@ export class SavedPlan {
     return save;
   }
 
-  /** Saves now, unless the device already has the plan as it is. */
+  /** Saves now, unless the device already has the plan as this build stores it. */
   async persistNews(): Promise<void> {
-    if (Object.keys(this.unsavedChanges).length > 0) await this.persist();
+    if (this.#stored.isOfOtherBuild || Object.keys(this.unsavedChanges).length > 0) await this.persist();
   }
 
   async #save(): Promise<void> {
@@ -364,9 +369,10 @@ export class SavedPlan {
   #begin() {
     // Every recent change that is written down belongs either to this save or to the next one, never to both.
     this.#writeRecent();
-    const { picture: known, mark: base } = this.#stored;
+    const { picture: known, mark: base, isOfOtherBuild } = this.#stored;
     const { picture } = this;
-    const changes = base === undefined ? undefined : changesBetween(known, picture);
+    const isWhole = base === undefined || isOfOtherBuild;
+    const changes = isWhole ? undefined : changesBetween(known, picture);
     const name = { tab: this.tab, number: this.#nextNumber(picture), planId: this.nameOfPlan() };
     // A fresh plan is based on itself, as it was before anybody changed it.
     const isFresh = base === undefined && known.size > 0;

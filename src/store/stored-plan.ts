@@ -70,7 +70,7 @@ export interface PlanSave {
   planId?: string | undefined;
   /** The mark of the stored text that the tab knows; undefined when it knows of none. */
   base: PlanMark | undefined;
-  /** What has changed since that text; undefined when the whole plan replaces another one. */
+  /** What has changed since that text; undefined when the whole plan replaces it. */
   changes: PlanChanges | undefined;
   /** The last saves of tabs that were closed before they could save, and whose changes were taken in. */
   leftOvers?: Readonly<Record<string, number>>;
