@@ -210,7 +210,9 @@ test('after a sign-out the next person can read nothing, neither on the device n
     () => aside && changeTexts(aside, (texts) => texts.put('{"title":"Secret"', 'unreadable.1')),
   );
   const databases = () => Promise.all(['orvane.recent', 'orvane.plan'].map((name) => textsIn(laptop, name)));
-  for (const text of await databases()) expect(text).toContain('Secret');
+  await vi.waitFor(async () => {
+    for (const text of await databases()) expect(text).toContain('Secret');
+  });
   const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const ended = vi.spyOn(BackendClient.prototype, 'endSession');
   laptop.signOut();
