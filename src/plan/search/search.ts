@@ -70,6 +70,15 @@ const readable = (candidate: Candidate): Readable => ({
   lowBody: searchForm(candidate.body ?? ''),
 });
 
+const readOthers = new WeakMap<Candidate, Readable>();
+
+/** The same for a candidate from outside the plan, which is read only once. */
+function readOnce(candidate: Candidate): Readable {
+  const read = readOthers.get(candidate) ?? readable(candidate);
+  readOthers.set(candidate, read);
+  return read;
+}
+
 /** What is searched for. */
 interface Query {
   text: string;
@@ -257,7 +266,7 @@ function bestOf(answers: readonly Answer[], limit: number): Answer[] {
 interface Searched {
   /** Searches only the tasks that pass this. */
   only?: ((task: Task) => boolean) | undefined;
-  /** Searches these as well. */
+  /** Searches these as well. Whoever gives the same ones for each letter is answered sooner. */
   also?: readonly Candidate[];
   /** Leaves out what doesn't pass this. */
   canShow?: (result: Pick<SearchResult, 'kind' | 'id' | 'shareId'>) => boolean;
@@ -280,7 +289,7 @@ function answersTo(
   }
   if (only) return answers;
   for (const candidate of otherCandidates(plan)) add(candidate, scoreOf(candidate, query));
-  for (const candidate of also) add(candidate, scoreOf(readable(candidate), query));
+  for (const candidate of also) add(candidate, scoreOf(readOnce(candidate), query));
   return answers;
 }
 
