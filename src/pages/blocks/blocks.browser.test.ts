@@ -3,13 +3,14 @@ import { page, userEvent } from 'vitest/browser';
 import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
-import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeHabit, makeList, makePlan, makeTask } from '#kit/plans.ts';
 import { press, pressKey } from '#kit/screen.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { type BlockActions, registerBlockKinds } from '#pages/block-kinds.ts';
 import { linksBlock } from '#pages/links/links-block.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { tabsOfBlock } from '#plan/pages/layout-model.ts';
 import { greeting } from './greeting.ts';
 import { tabsBlockNeedsSetup } from './tabs.ts';
@@ -38,6 +39,28 @@ test('a block follows the filter of its page, unless its settings say otherwise'
   expect(open({ scope: 'lens' })).toEqual(['Home task']);
   expect(open({ followsPreset: false })).toEqual(['Home task', 'Work task']);
   expect(open({}, { text: 'nothing like it' })).toEqual([]);
+});
+
+test('of the habits of other spaces, a block has only those of lists that its filter names', () => {
+  const spaces = ['Work', 'Club', 'Home'].map((name) => ({
+    id: name,
+    name,
+    hue: 0,
+    order: 0,
+    createdAt: '',
+  }));
+  const lists = spaces.map(({ id }) => makeList(id, { spaceId: id }));
+  const habits = lists.map(({ id, name }) => makeHabit(name, { listId: id }));
+  const shown = (lens: TaskLens) => {
+    const block = makeBlock('habits', { config: { lens } });
+    const { page: drawn } = openPage(pageOf(block), { spaces, lists, habits });
+    return habits.flatMap(({ label }) => (drawn.textContent?.includes(label) ? label : []));
+  };
+  setCurrentSpace(makePlan({ spaces }), 'Work');
+  onTestFinished(() => {
+    setCurrentSpace(makePlan(), 'all');
+  });
+  expect([shown({}), shown({ lists: ['l-club'] })]).toEqual([['Work'], ['Work', 'Club']]);
 });
 
 test('a tabs block keeps the chosen tab, and a change in a tab is applied to the tabs as they are stored now', () => {

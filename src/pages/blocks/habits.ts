@@ -2,8 +2,10 @@ import { todayKey } from '#foundation/dates.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { type BlockContext, registerBlockKinds } from '#pages/block-kinds.ts';
 import { lensRows } from '#pages/settings/filter-rows.ts';
+import type { Habit } from '#plan/document/habit-types.ts';
 import type { TaskLens } from '#plan/document/rule-types.ts';
 import { dueHabits, isHabitTracking } from '#plan/habits/habit-rules.ts';
+import { goalsOfHabit } from '#plan/links/record-links.ts';
 import { boardHeader } from '#plan/lists/board-identity.ts';
 import { habitInSpace } from '#plan/lists/spaces.ts';
 import { habitMatchesFilter, isEmptyFilter } from '#plan/rules/task-filter.ts';
@@ -19,10 +21,11 @@ function renderHabitsBlock({ store, block, host }: BlockContext): HTMLElement {
   }
   const lens = block.config.lens as TaskLens | undefined;
   // Who names a list or goal gets its habits, also from another space.
-  const isNamed = Boolean(lens?.lists?.length || lens?.goals?.length);
+  const named = new Set([...(lens?.lists ?? []), ...(lens?.goals ?? [])]);
+  const isNamed = (habit: Habit) => [habit.listId ?? '', ...goalsOfHabit(habit)].some((id) => named.has(id));
   const offered = board
     ? data.habits.filter(isHabitTracking).sort((a, b) => a.order - b.order)
-    : dueHabits(data).filter((habit) => isNamed || habitInSpace(data, habit));
+    : dueHabits(data).filter((habit) => habitInSpace(data, habit) || isNamed(habit));
   const habits =
     lens && !isEmptyFilter(lens) ? offered.filter((habit) => habitMatchesFilter(data, habit, lens)) : offered;
 
