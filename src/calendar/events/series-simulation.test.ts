@@ -116,8 +116,15 @@ class Chance {
     return `RRULE:${parts.join(';')}`;
   }
 
+  /** A rule that may be one of those that the application doesn't know. */
+  rareRule(start: DayKey): string {
+    const rule = this.rule(start, true);
+    const last = `BYSETPOS=-1;BYDAY=${codes[weekdayOf(start)]},${codes[weekdayOf(addDays(start, 1))]}`;
+    return this.of([rule, rule, `RRULE:FREQ=DAILY;BYDAY=${codes}`, `RRULE:FREQ=MONTHLY;${last}`]);
+  }
+
   /** A series on the clock of a time zone, or of whole days. */
-  series(timeZone: string | false): GoogleEvent {
+  series(timeZone: string | false, isFromElsewhere = false): GoogleEvent {
     const date = addDays(todayKey(), this.number(-15, 20));
     const { start, end } = this.times();
     const at = (clock: string | null | undefined) =>
@@ -125,7 +132,7 @@ class Chance {
     return {
       summary: 'Choir',
       description: 'Bring the book',
-      recurrence: [this.rule(date, Boolean(timeZone))],
+      recurrence: [isFromElsewhere ? this.rareRule(date) : this.rule(date, Boolean(timeZone))],
       start: at(start),
       end: timeZone ? at(end) : { date: addDays(date, 1) },
     };
@@ -326,7 +333,10 @@ test.each(seeds)('the same change gives the same events in every calendar (seed 
   const calendars = new Calendars();
   const isTimed = chance.number(0, 3) > 0;
   const isFromElsewhere = isTimed && chance.number(0, 3) === 0;
-  const series = chance.series(isTimed && (isFromElsewhere ? chance.of(zonesElsewhere) : zone));
+  const series = chance.series(
+    isTimed && (isFromElsewhere ? chance.of(zonesElsewhere) : zone),
+    isFromElsewhere,
+  );
   const attendees = [{ email: 'bea@example.com' }];
   await client.saveRaw(google, null, { ...structuredClone(series), attendees });
   if (!isFromElsewhere) await client.saveRaw(localCalendarId, null, structuredClone(series));

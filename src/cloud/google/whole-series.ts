@@ -17,7 +17,7 @@ import { isOnRule } from '#plan/calendar/series-moves.ts';
 import { seriesTimes } from '#plan/calendar/series-zones.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
-import type { Calendars, SavedEvent, WriteOptions } from './event-calendar.ts';
+import type { Calendars, SavedEvent } from './event-calendar.ts';
 
 // Google stores a series and its exceptions separately, and knows an exception by the time for which its event was
 // planned. What becomes of the exceptions if the series gets other times is up to Google. So after the series itself was
@@ -62,20 +62,21 @@ function asInSeries({ day, changes }: SeriesException, series: GoogleEvent): Goo
   return Object.fromEntries(Object.keys(changes).map((name) => [name, usual[name as keyof GoogleEvent]]));
 }
 
+/** What is known when the exceptions to a series are written. */
+interface Writing {
+  there: readonly StoredException[];
+  notify: boolean;
+  /** Whether the series was on other days or at another time before. Google may still have exceptions from there. */
+  hasNewDays: boolean;
+}
+
 /** Gives a series at Google the exceptions that it should have, in place of those that are there. */
 async function writeExceptions(
   client: Calendars,
   calendarId: string,
   series: SavedEvent,
-  {
-    there,
-    wanted,
-    notify,
-  }: {
-    there: readonly StoredException[];
-    wanted: readonly SeriesException[];
-    notify?: boolean | undefined;
-  },
+  wanted: readonly SeriesException[],
+  { there, notify, hasNewDays }: Writing,
 ): Promise<void> {
   // The events of a series don't always have ids that begin with that of the series.
   const prefix = there[0]?.id.replace(/_[^_]*$/, '') ?? series.id;
@@ -83,8 +84,9 @@ async function writeExceptions(
   const after = new Map(wanted.map((exception) => [idAtGoogle(prefix, exception.day, series), exception]));
   const zone = series.start?.timeZone ?? currentTimeZone();
   const isOnSeries = ({ id, day }: StoredException) =>
-    id === idAtGoogle(prefix, day, series) &&
-    isOnRule(endsByDay(series.recurrence ?? [], series, zone), seriesStartDate(series, zone), day);
+    !hasNewDays ||
+    (id === idAtGoogle(prefix, day, series) &&
+      isOnRule(endsByDay(series.recurrence ?? [], series, zone), seriesStartDate(series, zone), day));
   for (const id of new Set([...before.keys(), ...after.keys()])) {
     const [old, now] = [before.get(id), after.get(id)];
     if (now ? old && sameJson(old.changes, now.changes) : old && !isOnSeries(old)) continue;
@@ -94,7 +96,7 @@ async function writeExceptions(
     }
     const changes = { ...(old && asInSeries(old, series)), ...now?.changes };
     const options = {
-      notify: Boolean(notify && now?.hasOwnGuests),
+      notify: notify && now?.hasOwnGuests === true,
       withMeet: Boolean(changes.conferenceData),
     };
     await client.saveRaw(calendarId, id, changes, options);
@@ -118,12 +120,8 @@ export async function createSeries(
       { ...fields, ...(colorId && { colorId }), id },
       options,
     );
-    await writeExceptions(
-      client,
-      calendarId,
-      { ...event, ...made },
-      { there: [], wanted: exceptions, notify },
-    );
+    const writing = { there: [], notify, hasNewDays: false };
+    await writeExceptions(client, calendarId, { ...event, ...made }, exceptions, writing);
     return made;
   } catch (error) {
     // The series may have been created even though the answer was an error.
@@ -153,19 +151,21 @@ async function updateSeries(
     await client.saveRaw(calendarId, series.id, fieldsOf(event), { exceptions });
     return;
   }
-  const write = async (whole: GoogleEvent, wanted: readonly SeriesException[], options: WriteOptions) => {
+  const write = async (whole: GoogleEvent, wanted: readonly SeriesException[], isBack = false) => {
     const fields = fieldsOf(whole);
+    const options = { notify: notify && !isBack, withMeet: names.includes('conferenceData') };
     const saved = names.length ? await client.saveRaw(calendarId, series.id, fields, options) : series;
     const now = { ...series, ...fields, ...saved };
     // A single event is left.
     if (!now.recurrence?.length) return;
     const there = exceptionsAmong(await client.listExceptions(calendarId, now), now);
-    await writeExceptions(client, calendarId, now, { there, wanted, notify: options.notify });
+    const hasNewDays = names.includes('start') || names.includes('recurrence');
+    await writeExceptions(client, calendarId, now, wanted, { there, notify: notify && !isBack, hasNewDays });
   };
   try {
-    await write(event, exceptions, { notify, withMeet: names.includes('conferenceData') });
+    await write(event, exceptions);
   } catch (error) {
-    await write(usual, before.exceptions, {}).catch(() => {});
+    await write(usual, before.exceptions, true).catch(() => {});
     throw error;
   }
 }

@@ -155,7 +155,7 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
   const { zone, planned, usual, rule } = series;
   const ended = scope === 'following' ? linesBefore(whole.event, occurrence) : undefined;
   const from = ended ? planned : series.firstDay;
-  const lines = ended ? restOfLines(series.lines, series.firstDay) : series.lines;
+  const lines = ended ? restOfLines(series.lines, series.firstDay, planned) : series.lines;
 
   const isApart = staysApart(series, change);
   const to = isApart ? planned : seriesStartDate({ ...occurrence, ...(start && { start }) }, zone);

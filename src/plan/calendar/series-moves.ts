@@ -9,14 +9,7 @@ import {
   rruleDays,
   withoutCount,
 } from './repeat-lines.ts';
-import {
-  daysOfRule,
-  expandRecurrence,
-  hasRRule,
-  isKnownRule,
-  longestPause,
-  weekStartOf,
-} from './series-days.ts';
+import { daysOfRule, expandRecurrence, hasRRule, longestPause, weekStartOf } from './series-days.ts';
 
 // When the lines in this file end on a day, that is a day in the time zone of their series.
 
@@ -236,11 +229,15 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
 }
 
 /**
- * The lines for the rest of a series, from a later day on. If the series was to end after a number of times, the rest
- * ends on the day of the last of them.
+ * The lines for the rest of a series, from one of its later days on. If the series was to end after a number of times, the
+ * rest ends on the day of the last of them. If its days can't be counted here, it goes on.
  */
-export function restOfLines(lines: readonly string[], start: DayKey): string[] {
-  if (!ruleOf(lines).has('COUNT') || !isKnownRule(lines)) return [...lines];
+export function restOfLines(lines: readonly string[], start: DayKey, from: DayKey): string[] {
+  const rule = ruleOf(lines);
+  if (!rule.has('COUNT')) return [...lines];
+  // The form doesn't show the last day of each month.
+  const isCountable = parseRepeatForm(lines, from).freq !== 'KEEP' || rule.get('BYMONTHDAY') === '-1';
+  if (!isCountable) return withoutCount(lines);
   const last = expandRecurrence(lines, start, addMonths(start, longestSeriesMonths)).at(-1) ?? start;
   return endRuleBefore(lines, addDays(last, 1), true);
 }
