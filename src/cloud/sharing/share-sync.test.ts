@@ -12,6 +12,7 @@ import type { Share, SharedKind, SharedTask } from '#plan/sharing/share-state.ts
 import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { ShareEngine } from './share-engine.ts';
 import { readWhole } from './share-sync.ts';
 import { applyToPlan } from './shared-to-plan.ts';
 
@@ -20,6 +21,8 @@ let ann: Sharer;
 let bob: Sharer;
 
 beforeEach(async () => {
+  // Every device syncs only when a test says so, however long the test takes.
+  vi.spyOn(ShareEngine.prototype, 'schedule').mockReturnValue();
   const lanes = [
     { id: 'ln-do', name: 'Do', order: 0 },
     { id: 'ln-done', name: 'Done', order: 1, done: true as const },
@@ -561,8 +564,6 @@ test('a title that the owner has changed stays, even on a device that missed the
   await passes(phone);
   await bob.engine.editTask(made.id, 't-tickets', { title: 'Bus tickets' });
   await passes(ann);
-  // The laptop no longer syncs the share, not even automatically.
-  vi.spyOn(ann.engine, 'run').mockResolvedValue();
   ann.store.updateTask('t-tickets', { title: 'Night train' });
   bringPlan(ann, phone);
   // The shared record still has the older title when another field of it is changed.
