@@ -740,6 +740,8 @@ test('the share of a goal goes on when the goal becomes a list, and when that is
   ann.store.updateTask('t-private', { goalId });
   const { id } = await share('coowner', 'goal', goalId);
   const change = () => ann.store.setBoardFeature('goal', goalId, 'goal', false);
+  const titles = ['Private'];
+  const listOf = (asked: string) => ann.store.data.tasks.find(({ title }) => title === asked)?.listId;
   for (const [kind, press] of [
     ['list', change],
     ['goal', () => ann.store.undo()],
@@ -750,12 +752,14 @@ test('the share of a goal goes on when the goal becomes a list, and when that is
     const shared = bob.engine.share(id);
     expect(shared).toMatchObject({ board_kind: kind, name: 'Album' });
     expect(shared?.meta.gone).toBeUndefined();
-    expect(Object.keys(seenBy(bob, { id } as Share))).toEqual(['t-private']);
+    const seen = Object.values(seenBy(bob, { id } as Share));
+    expect(seen.map(({ title }) => title).sort()).toEqual(titles);
+    const song = `Song ${titles.length}`;
+    titles.push(song);
+    await bob.engine.addTask(id, song, null);
+    await passes(ann);
   }
-  await bob.engine.addTask(id, 'Mix', null);
-  await passes(ann);
-  const { listId } = taskOf(ann, 't-private') ?? {};
-  expect(ann.store.data.tasks.find(({ title }) => title === 'Mix')?.listId).toBe(listId);
+  expect(new Set(titles.map(listOf)).size).toBe(1);
 });
 
 test('a task keeps its column on its own list, whatever is done with it on the page of its goal', async () => {

@@ -1,6 +1,7 @@
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { boardInPlaceOf } from './converted-boards.ts';
 import { captureList, ensureInbox } from './inbox.ts';
 
 /** Takes a page out of its notebook; it stays as a note. */
@@ -26,8 +27,10 @@ export function findHomes(
   for (const task of tasks) {
     const isHomeless = !lists.has(task.listId);
     const hasLostGoal = task.goalId && !goals.has(task.goalId);
-    if (isHomeless) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
     if (hasLostGoal) task.goalId = null;
+    // What was added while a goal was a list stays with it when that is undone.
+    if (isHomeless) task.goalId ??= boardInPlaceOf(plan, { kind: 'list', id: task.listId })?.id ?? null;
+    if (isHomeless) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
     if (isHomeless || hasLostGoal) moved.push(task);
   }
   // A page that has lost only its section needs no change: it is shown in the first section of its notebook.
