@@ -258,9 +258,9 @@ export function bindLaneDrops(
   };
 
   takeByKeys(column, (item) => {
-    const isAccepted = accepts(item);
-    if (isAccepted) take(item, 0);
-    return isAccepted;
+    if (!accepts(item)) return false;
+    take(item, 0);
+    return staysElsewhere(item.id) ? 'refused' : true;
   });
   bindSortableDrop(zone, '.task', {
     area: column,

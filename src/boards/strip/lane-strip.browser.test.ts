@@ -5,6 +5,7 @@ import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag, isPlaceLit } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -205,8 +206,15 @@ describe('a list with columns', () => {
     show(store, { kind: 'goal', id: 'g-clean-life' });
     drag(row('Call'), rowsOf('Second'));
     expect(toastText()).toBeUndefined();
-    drag(row('Paint'), rowsOf('Second'));
-    expect(toastText()).toContain('It has a column on its own list, and stays there.');
+    const byKey = () => {
+      row('Paint').querySelector<HTMLElement>('.title')?.focus();
+      pressKey('ArrowRight', { altKey: true });
+    };
+    for (const move of [byKey, () => drag(row('Paint'), rowsOf('Second'))]) {
+      removeToasts();
+      move();
+      expect(toastText()).toContain('It has a column on its own list, and stays there.');
+    }
     expect(columns()).toMatchObject({ 'No column': ['Paint'], Second: ['Call'] });
     expect(store.data.tasks[0]?.laneId).toBe('ideas');
   });

@@ -1,5 +1,6 @@
 import type { BoardKind, IsoTime } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
+import { keptColumn } from '#plan/boards/own-columns.ts';
 import { derivedOfEach } from '#plan/document/derived.ts';
 import type { Block } from '#plan/document/layout-types.ts';
 import type { Note } from '#plan/document/note-types.ts';
@@ -205,10 +206,16 @@ function addBoard(
       (note) =>
         !recordById(data.notepads, note.notebookId)?.secluded && !isSecludedItem(data, { note }, sharedLists),
     );
-  for (const task of sharedTasks(data, tasks)) {
-    const seesList = sharedLists.has(recordById(data.tasks, task.id)?.listId ?? '');
-    const told = withToldHistory(task.data, sharedAt, seesList);
-    records.set(task.id, { kind: 'task', data: inPlace(told, place) });
+  const lanes = kind === 'goal' ? laneSummaries(recordById(data.goals, id)?.lanes ?? []) : [];
+  for (const { id: taskId, data: shared } of sharedTasks(data, tasks)) {
+    const task = recordById(data.tasks, taskId);
+    const told = withToldHistory(shared, sharedAt, sharedLists.has(task?.listId ?? ''));
+    // A column that is gone, or of another goal, would look to others like one that the task keeps on its list.
+    const isInNone = kind === 'goal' && task && !recordById(lanes, task.laneId) && !keptColumn(data, task);
+    records.set(taskId, {
+      kind: 'task',
+      data: inPlace(told, { ...place, ...(isInNone && { laneId: null }) }),
+    });
   }
   addNotes(records, sharedNotes(data, notes), place);
 }

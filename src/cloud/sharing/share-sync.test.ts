@@ -791,7 +791,15 @@ test('a task keeps its column on its own list, whatever is done with it on the p
     await passes(ann, bob);
     expect(lanesNow()).toEqual(['ln-do', 'ln-write']);
   }
-  ann.store.setTaskLane('t-tickets', 'ln-write');
+  await engine.patchRecord(id, 't-tickets', { status: 'open', laneId: null });
+  // A co-owner removes the column in which the other task stands.
+  await engine.setLook(id, { lanes: [...lanes.slice(1), { id: 'ln-mix', name: 'Mix', order: 3 }] });
+  await passes(ann, bob);
+  expect(await engine.moveTask(id, 't-private', 'ln-mix')).toBe(true);
+  await passes(ann);
+  expect(lanesNow()).toEqual(['ln-do', 'ln-mix']);
+
+  ann.store.setTaskLane('t-tickets', 'ln-mix');
   ann.store.setTaskLane('t-tickets', 'ln-today');
   expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', laneId: 'ln-do' });
 });

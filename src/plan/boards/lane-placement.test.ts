@@ -47,6 +47,12 @@ test.each<[string, Lane[], Partial<Task>, string]>([
   ['that fits no rule goes to the first plain column', board('o:overdue', 'a', 'b'), today, 'a'],
   ['that nothing takes shows apart', board('o:overdue', 'l:later'), today, '~unassigned'],
   ['done goes to the done column', board('a', 'x:done'), { laneId: 'a', status: 'done' }, 'x'],
+  [
+    'done goes to the done column of another strip',
+    [...board('a', 'b'), { id: 'x', name: 'x', order: 2, slot: 'notes', done: true }],
+    { laneId: 'a', status: 'done' },
+    'x',
+  ],
   ['done is still pulled without a done column', board('a', 's:scheduled'), { status: 'done', ...past }, 's'],
   [
     'reopened goes back to where it came from',

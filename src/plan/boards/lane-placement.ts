@@ -36,23 +36,20 @@ function leftoverLaneId(lanes: readonly Lane[]): string {
  * are many tasks to place.
  */
 export function taskLaneFinder(lanes: readonly Lane[], day: DayKey = todayKey()): (task: Task) => string {
-  const columns = ruleColumnsOf(lanes);
-  const pulling = columns.filter((column) => column.rule !== 'done');
-  const doneColumn = columns.find((column) => column.rule === 'done');
+  const pulling = ruleColumnsOf(lanes).filter((column) => column.rule !== 'done');
+  const doneLane = lanes.find((lane) => lane.done);
   const laneById = new Map(lanes.map((lane) => [lane.id, lane]));
   const noLaneId = defaultLaneId(lanes);
   const leftoverId = leftoverLaneId(lanes);
 
   function ownLane(task: Task): Lane | undefined {
-    const lane = laneById.get(task.laneId ?? '');
-    if (lane && (task.status === 'done' || laneRuleOf(lane) !== 'done')) return lane;
     // Earlier versions put done tasks into the done column, which could be that of another board.
-    const cameFrom = laneById.get(task.doneFromLaneId ?? '');
-    return cameFrom === lane ? undefined : cameFrom;
+    const own = [task.laneId, task.doneFromLaneId].map((id) => laneById.get(id ?? ''));
+    return own.find((lane) => lane && !lane.done);
   }
 
   return (task) => {
-    if (doneColumn && task.status === 'done') return doneColumn.lane.id;
+    if (doneLane && task.status === 'done') return doneLane.id;
     const own = ownLane(task);
     if (pulling.length === 0) return own?.id ?? noLaneId;
     if (own && keepsWhatIsPutIn(own)) return own.id;

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import type { Lane } from '#plan/document/board-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { keepsWhatIsPutIn } from './lane-placement.ts';
@@ -8,19 +9,26 @@ import { defaultLaneId } from './lanes.ts';
 export const keepsColumnText = 'It has a column on its own list, and stays there.';
 
 /**
- * Whether a task keeps its column when it is put into a lane. A task that serves a goal is on two boards, but in one column
- * only. If that is one of several on its own list, it stays there, whatever is done with it on the page of the goal. A done
- * column shows done tasks without having them.
+ * The column that a task keeps, whatever is done with it on the page of its goal. A task that serves a goal is on two
+ * boards, but in one column only. If that is one of several on its own list, it stays there.
  */
+export function keptColumn(
+  { lists }: Pick<PlanDocument, 'lists'>,
+  { listId, laneId, doneFromLaneId }: Task,
+): Lane | undefined {
+  const lanes = recordById(lists, listId)?.lanes ?? [];
+  const lane = recordById(lanes, laneId) ?? recordById(lanes, doneFromLaneId);
+  return lane && keepsWhatIsPutIn(lane) && lane.id !== defaultLaneId(lanes) ? lane : undefined;
+}
+
+/** Whether a task stays in its column when it is put into a lane. A done column shows done tasks without having them. */
 export function keepsColumn(
-  { lists, goals }: Pick<PlanDocument, 'lists' | 'goals'>,
-  { listId, goalId, laneId, doneFromLaneId }: Task,
+  plan: Pick<PlanDocument, 'lists' | 'goals'>,
+  task: Task,
   into: string | null,
 ): boolean {
-  const lanes = recordById(lists, listId)?.lanes ?? [];
-  const lane = recordById(lanes, into);
-  if (lane || !into) return lane?.done === true;
-  if (recordById(recordById(goals, goalId)?.lanes, into)?.done) return true;
-  const own = recordById(lanes, laneId) ?? recordById(lanes, doneFromLaneId);
-  return own !== undefined && keepsWhatIsPutIn(own) && own.id !== defaultLaneId(lanes);
+  const lane = recordById(recordById(plan.lists, task.listId)?.lanes, into);
+  if (lane) return lane.done === true;
+  const isDoneLane = recordById(recordById(plan.goals, task.goalId)?.lanes, into)?.done === true;
+  return isDoneLane || keptColumn(plan, task) !== undefined;
 }

@@ -57,11 +57,11 @@ test('an edit made offline or by a slow clock survives, though it looks older th
   expect(mergeTask(mine, theirs)).toMatchObject({ title: 'Oat milk', estimateMin: 5 });
 });
 
-test('a tick survives an edit of the open copy, and a later untick survives the tick', () => {
-  const done = { status: 'done', doneAt: at(5), laneId: 'done', updatedAt: at(5) } as const;
+test('a tick survives an edit or a move of the open copy, and a later untick survives the tick', () => {
+  const done = { status: 'done', doneAt: at(5), laneId: 'now', updatedAt: at(5) } as const;
   const ticked = { ...done, fieldAt: { status: at(5), doneAt: at(5) } };
-  const edited = { title: 'Oat milk', updatedAt: at(7) };
-  expect(mergeTask(edited, ticked)).toMatchObject({ title: 'Oat milk', status: 'done', laneId: 'done' });
+  const edited = { title: 'Oat milk', laneId: 'later', updatedAt: at(7) };
+  expect(mergeTask(edited, ticked)).toMatchObject({ title: 'Oat milk', status: 'done', laneId: 'later' });
 
   const unticked = { doneAt: null, updatedAt: at(6), fieldAt: { status: at(6), doneAt: at(6) } };
   const renamed = { ...ticked, title: 'Oat milk', updatedAt: at(7) };

@@ -130,7 +130,7 @@ function keepTick(pair: Pair): void {
   if (loser.status !== 'done' || winner.status !== 'open' || comparableStamp(loser.doneAt) <= notes.agreed)
     return;
   merged.status = 'done';
-  take(pair, 'doneAt', 'laneId', 'doneFromLaneId', 'stageId');
+  take(pair, 'doneAt', 'stageId');
 }
 
 /** The latest linking to a Google Tasks list, or unlinking from it, counts. */

@@ -112,20 +112,22 @@ export function sharedDropTarget(
   label: string,
   closed: (recordId: string) => string | undefined,
 ): void {
-  const refuse = () => showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
+  const refuse = (why?: string) => {
+    if (why) showPlainToast(why);
+    else showLightToast(`Only people who can edit can move a task to ${label}.`, refusalMs);
+  };
   bindDropTarget(column, {
     kind: sharedTaskDrag,
     drop: ({ id }) => {
-      if (take(id)) return;
-      const why = closed(id);
-      if (why) showPlainToast(why);
-      else refuse();
+      if (!take(id)) refuse(closed(id));
     },
   });
   takeByKeys(column, ({ id }) => {
     if (take(id)) return true;
-    if (closed(id)) return false;
-    refuse();
+    const why = closed(id);
+    // Going on to the next column could mark the task done.
+    if (why && why !== keepsColumnText) return false;
+    refuse(why);
     return 'refused';
   });
 }

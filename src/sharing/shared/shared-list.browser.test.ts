@@ -440,6 +440,25 @@ test('a task is moved by keys as far as the person has the rights, past columns 
   }
 });
 
+test('a task that keeps the column of its own list on a shared goal says so, and is not taken on to the done column', async () => {
+  const { rest, engine, find } = await openList({}, [makeRecord('s', 'Tent', { laneId: 'ln-own' })]);
+  const plain = lanes.filter(({ rule }) => !rule);
+  await rest('PATCH', 'shares', { board_kind: 'goal', meta: { lanes: plain } });
+  await engine.run();
+  await expect.poll(() => column('Now')).toBeNull();
+  const byKey = () => {
+    button('Tent').focus();
+    const key = { key: 'ArrowRight', altKey: true, bubbles: true };
+    button('Tent').dispatchEvent(new KeyboardEvent('keydown', key));
+  };
+  for (const move of [byKey, () => drag(row('Tent'), column('To buy'))]) {
+    removeToasts();
+    move();
+    expect(toastText()).toBe('It has a column on its own list, and stays there.');
+    expect(find('Tent')).toMatchObject({ status: 'open', laneId: 'ln-own' });
+  }
+});
+
 test('grouped by time of day, a task stands where the person’s own times put it, and a time comes with a day', async () => {
   const records = [
     makeRecord('s', 'Tent', { scheduledFor: nextMonth }),
