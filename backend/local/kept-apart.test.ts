@@ -8,6 +8,7 @@ import {
   makeNote,
   makePillar,
   makePlan,
+  makeProject,
   makeTask,
 } from '#kit/plans.ts';
 import { Visitor } from '#kit/visitor.ts';
@@ -53,7 +54,9 @@ const plan = makePlan({
     makeList('Archived', { archivedAt: '2026-01-01T00:00:00Z' }),
     makeList('Someday', { someday: true }),
     makeList('Of pillar', { pillarId: 'p-private' }),
+    makeList('Of project', { projectId: 'pr-loft' }),
   ],
+  projects: [makeProject('Loft', { pillarId: 'p-private' })],
   notepads: [
     { ...notebook, id: 'np-secluded', name: 'Secluded', secluded: true },
     { ...notebook, id: 'np-private', name: 'Private' },
@@ -67,6 +70,7 @@ const plan = makePlan({
     task('Task, Someday list', { listId: 'l-someday' }),
     task('Task, private pillar', { pillarId: 'p-private' }),
     task('Task, list of private pillar', { listId: 'l-of-pillar' }),
+    task('Task, project of private pillar', { listId: 'l-of-project' }),
     task('Task, goal of private pillar', { goalId: 'g-goal-private-pillar' }),
     task('Task, second goal of private pillar', {
       goalId: 'g-open',
@@ -84,6 +88,10 @@ const plan = makePlan({
     makeNote('Note, secluded notebook', { notebookId: 'np-secluded' }),
     makeNote('Note, private notebook', { notebookId: 'np-private' }),
     makeNote('Note, secluded list', { attachedToType: 'list', attachedToId: 'l-secluded' }),
+    makeNote('Note, task of private event', {
+      attachedToType: 'task',
+      attachedToId: 't-task-event-of-private-calendar',
+    }),
     makeNote('Note, task there', { attachedToType: 'task', attachedToId: 't-task-secluded-list' }),
   ],
   events: [
@@ -160,6 +168,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Task, Someday list': 'assistant app link search',
     'Task, private pillar': 'link widget search',
     'Task, list of private pillar': 'link widget search',
+    'Task, project of private pillar': 'link widget search',
     'Task, goal of private pillar': 'link widget search',
     'Task, second goal of private pillar': 'link widget search',
     'Task, event': 'day assistant app link widget search',
@@ -172,6 +181,7 @@ test('whoever asks for things of a plan gets only what is not kept apart from th
     'Note, secluded notebook': '',
     'Note, private notebook': 'widget search',
     'Note, secluded list': '',
+    'Note, task of private event': 'widget search',
     'Note, task there': '',
     Event: 'day widget',
     'Event, private calendar': 'widget',

@@ -46,8 +46,10 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
   // Each kind comes after those to which it can belong.
   const pillars = known('pillars', plan.pillars, () => []);
   const goals = known('goals', plan.goals, ({ pillarId }) => [pillarId]);
+  // AI isn't told of projects themselves.
+  known('goals', plan.projects, ({ goalId, pillarId }) => [goalId, pillarId]);
   const lists = known('tasks', plan.lists, (list) => [
-    ...[list.goalId, ...goalsServedByList(list)],
+    ...[list.goalId, list.projectId, ...goalsServedByList(list)],
     ...pillarIdsOf(list),
   ]);
   const notepads = known('notes', plan.notepads, pillarIdsOf);
@@ -63,6 +65,7 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
     const event = eventById(asNow, id);
     return event ? homesOfEvent(event).some(isApart) : Boolean(id) && anyCalendarApart;
   };
+  for (const { id, eventId } of plan.tasks) if (isEventApart(eventId)) apart.add(id);
   return {
     // Everything else, such as the trash, may tell of the same things.
     ...withAllCollections(emptyPlan()),
@@ -70,13 +73,9 @@ export function planForAi(plan: PlanDocument, mayRead: (area: AssistantArea) => 
     settings,
     ...{ pillars, goals, lists, notepads, events },
     calendar: { ...noCalendars(), sources },
-    tasks: known(
-      'tasks',
-      plan.tasks.filter(({ eventId }) => !isEventApart(eventId)),
-      (task) => [task.listId, ...goalsOfTask(task), ...pillarIdsOf(task)],
-    ),
+    tasks: known('tasks', plan.tasks, (task) => [task.listId, ...goalsOfTask(task), ...pillarIdsOf(task)]),
     habits: known('habits', plan.habits, (habit) => [
-      ...[habit.listId, ...goalsOfHabit(habit)],
+      ...[habit.listId, habit.projectId, ...goalsOfHabit(habit)],
       ...pillarIdsOf(habit),
     ]),
     notes: known('notes', plan.notes, (note) => [
