@@ -1,4 +1,4 @@
-import { currentDragItem } from '#foundation/ui/drag.ts';
+import { currentDragItem, isDraggedFrom } from '#foundation/ui/drag.ts';
 import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { filterDropMove } from '#plan/boards/filtered-column-drops.ts';
 import type { DashboardColumn } from '#plan/document/layout-types.ts';
@@ -26,6 +26,7 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     element.title = `Drop a task here to ${move.label}.`;
     bindDropTarget(element, {
       kind: 'task',
+      accepts: () => !isDraggedFrom(element),
       drop: ({ id }) => tellLostGoals(store, [id], 'Moved', () => store.applyMove(id, move)),
     });
     return;

@@ -10,7 +10,7 @@ import { forceScreen } from '#foundation/ui/screen-mode.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, openPage } from '#kit/pages.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { registerBlockKinds } from '#pages/block-kinds.ts';
 import { pageState, registerPageTools } from '#pages/page-state.ts';
@@ -63,6 +63,18 @@ test('an empty list keeps its heading and its place, where tasks can be dropped'
   document.querySelector('main')?.append(paint);
   drag(paint, column);
   expect(open.store.data.tasks[0]?.listId).toBe('l-home');
+});
+
+test('a task that is let go in the list from which it was taken keeps its first goal', () => {
+  const list = makeBlock('tasks', { config: { scope: 'lens', lens: { goals: ['g-tidy'] } } });
+  const open = openPage(makeLayout([makeRow([[list]])]), {
+    goals: [makeGoal('Sell'), makeGoal('Tidy')],
+    tasks: [makeTask('Paint', { goalId: 'g-sell', links: [{ kind: 'goal', id: 'g-tidy' }] })],
+  });
+  const task = open.page.querySelector('.task');
+  const column = open.page.querySelector('.dash-col');
+  expect(task && column && drag(task, column)).toBe(false);
+  expect(open.store.data.tasks[0]?.goalId).toBe('g-sell');
 });
 
 test('a block that hides while it is empty shows with one item in it, and with very many', () => {
