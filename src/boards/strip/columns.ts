@@ -21,8 +21,9 @@ export function columnsOfStrip(strip: Strip, tasks: readonly Task[]): BoardColum
     (strip.tasks.some((task) => strip.laneOfTask(task) === unassignedLaneId) ||
       notes.has(unassignedLaneId) ||
       habits.some((habit) => strip.laneOfHabit(habit) === unassignedLaneId));
-  const grouped = isByColumn ? [] : habits.filter((habit) => !strip.laneOfHabit(habit));
-  const needed = grouped.flatMap((habit) => habitGroupValue(strip, habit) ?? []);
+  // Other groupings have all their columns anyway.
+  const filed = view.group === 'pillar' ? habits.filter((habit) => !strip.laneOfHabit(habit)) : [];
+  const needed = filed.flatMap((habit) => habitGroupValue(strip, habit) ?? []);
   return groupIntoColumns(store.data, tasks, view, lanes, today, laneIds, needed).filter(
     ({ unassigned }) => !unassigned || isNeeded,
   );
