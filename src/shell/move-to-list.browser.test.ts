@@ -6,7 +6,11 @@ import { moveToListWithUndo, tellLostGoals } from './move-to-list.ts';
 
 test('moving a task to another list says which goal it has lost, and Undo restores both', () => {
   const store = makeStore({
-    lists: [makeList('Inbox', { isInbox: true }), makeList('Home')],
+    lists: [
+      makeList('Inbox', { isInbox: true }),
+      makeList('Home'),
+      makeList('Training', { servesGoalId: 'g-run' }),
+    ],
     goals: [makeGoal('Run')],
     tasks: [makeTask('Buy shoes', { goalId: 'g-run' }), makeTask('Sweep')],
   });
@@ -19,6 +23,9 @@ test('moving a task to another list says which goal it has lost, and Undo restor
   // A task of a goal stands there, and not on its list.
   moveToListWithUndo(store, 't-buy-shoes', 'l-inbox');
   expect(toastText()).toBe('Moved to Inbox. It no longer serves “Run”.');
+  press('Undo');
+  moveToListWithUndo(store, 't-buy-shoes', 'l-training');
+  expect(toastText(), 'the list serves the same goal').toBe('Moved to Training');
   press('Undo');
 
   const ids = store.data.tasks.map(({ id }) => id);

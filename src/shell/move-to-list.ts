@@ -1,5 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /**
@@ -18,7 +19,11 @@ export function tellLostGoals(
     return goalId ? { id, goalId } : [];
   });
   move();
-  const [first, ...others] = served.filter(({ id }) => taskNow(id)?.goalId === null);
+  const [first, ...others] = served.filter(({ id, goalId }) => {
+    const task = taskNow(id);
+    // Its new list may serve the same goal.
+    return task?.goalId === null && !goalsToFindTask(store.data, task).includes(goalId);
+  });
   const goal = recordById(store.data.goals, first?.goalId);
   if (!goal) return false;
   const count = others.length + 1;
