@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeGoal, makePillar, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePillar, makePlan, makeTask } from '#kit/plans.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { gapFindings, gapPicks, roomToday } from './gap-findings.ts';
@@ -61,13 +61,15 @@ test('a growing pillar is reported when it has no tasks, or none with a day', ()
 
 test('there is one finding about each subject, and at most two about a pillar', () => {
   const drifting = { satisfaction: 3, energy: 'low', stance: 'improving' } as const;
-  const goals = ['Sing', 'Dance', 'Paint'].map((title) => makeGoal(title, { pillarId: 'p-art' }));
+  const goals = ['Act', 'Sing', 'Dance', 'Paint'].map((title) => makeGoal(title, { pillarId: 'p-art' }));
   const plan = makePlan({
+    lists: [makeList('Theatre', { servesGoalId: 'g-act' })],
     pillars: [pillar('Art', drifting), pillar('Home', { satisfaction: null })],
     goals,
     tasks: [
       makeTask('Sketch', { pillarId: 'p-art', estimateMin: 30 }),
       makeTask('Sweep', { pillarId: 'p-home' }),
+      makeTask('Learn the part', { listId: 'l-theatre' }),
     ],
   });
   expect(gapFindings(plan, 9, monday).map(({ kind, subjectId }) => [kind, subjectId])).toEqual([

@@ -6,7 +6,7 @@ import { derived } from '#plan/document/derived.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { pillarGoals } from '#plan/goals/goal-queries.ts';
+import { goalOpenTasks, pillarGoals } from '#plan/goals/goal-queries.ts';
 import { isDriftingPillar, resolveTaskPillar, satisfactionGap } from '#plan/goals/pillars.ts';
 import { openTasks, taskKind, tasksByDay } from '#plan/tasks/task-queries.ts';
 import { type PillarBudget, weekCapacity } from './week-capacity.ts';
@@ -189,17 +189,12 @@ function drifting(_week: Week, pillar: Pillar): Found | false {
   );
 }
 
-const goalsWithWork = derived((plan) => {
-  const tasks = plan.tasks.filter(({ status }) => status === 'open');
-  const projects = (plan.projects ?? []).filter(({ status }) => status === 'active');
-  return new Set([...tasks, ...projects].map(({ goalId }) => goalId));
-});
-
 /** The goals of a pillar for which nothing is planned. */
 function unreachable({ plan }: Week, pillar: Pillar): GapFinding[] {
   if (pillar.stance === 'deferred' || pillar.stance === 'untracked') return [];
+  const underWay = (plan.projects ?? []).filter(({ status }) => status === 'active');
   return pillarGoals(plan, pillar.id)
-    .filter(({ id }) => !goalsWithWork(plan).has(id))
+    .filter((goal) => !goalOpenTasks(plan, goal).length && !underWay.some(({ goalId }) => goalId === goal.id))
     .map(({ id, title }) => ({
       kind: 'unreachable',
       pillarId: pillar.id,
