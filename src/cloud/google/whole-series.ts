@@ -54,11 +54,14 @@ function idAtGoogle(prefix: string, day: DayKey, { start }: GoogleEvent): string
   return `${prefix}_${moment.slice(0, 19).replace(/[-:]/g, '')}Z`;
 }
 
-/** What an exception has to be sent to be as the series says, in the fields that it had of its own. */
+/**
+ * What an exception has to be sent to be as the series says, in the fields that it had of its own. These aren't known of
+ * an event that was cancelled.
+ */
 function asInSeries({ day, changes }: SeriesException, series: GoogleEvent): GoogleEvent {
-  if (!changes) return { status: 'confirmed' };
   const times = seriesTimes(day, series, {}, series.start?.timeZone ?? currentTimeZone());
-  const usual = { ...usualFields, ...series, ...times };
+  const usual: GoogleEvent = { ...usualFields, ...copiedFields(series), ...times };
+  if (!changes) return { ...usual, status: 'confirmed' };
   return Object.fromEntries(Object.keys(changes).map((name) => [name, usual[name as keyof GoogleEvent]]));
 }
 

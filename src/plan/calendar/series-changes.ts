@@ -174,8 +174,11 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
   const replaced = [...Object.keys(texts), ...(takesHours ? ['start', 'end'] : [])];
   const exceptionsSince = (first: DayKey) =>
     series.exceptions.flatMap((exception): SeriesException[] => {
-      const day = exception.day < first ? undefined : nextDay(exception.day);
-      if (!day || (rule && !rule.length)) return [];
+      if (exception.day < first || rule?.length === 0) return [];
+      const day = nextDay(exception.day);
+      // What somebody has changed in a single event would be lost.
+      if (!day && !rule && exception.changes) throw cannotMove(!goesTo);
+      if (!day) return [];
       if (!exception.changes || exception.day !== planned) return [{ ...exception, day }];
       // What was changed now is no longer different in this event.
       const changes = without(exception.changes, replaced);

@@ -77,9 +77,13 @@ export const eventSeriesOperations = {
     const series = this.edit('localSeries', id);
     if (!series) return undefined;
     assignEventChanges(series, changes);
-    if (changes.skip) for (const copy of this.changedCopies(id)) delete this.edit(copy).seriesOwn;
     if (!series.boardId) delete series.boardId;
-    series.updatedAt = new Date().toISOString();
+    const now = new Date().toISOString();
+    series.updatedAt = now;
+    for (const copy of changes.skip ? this.changedCopies(id) : []) {
+      const day = parseSeriesCopyId(copy.id)?.day ?? copy.date;
+      replaceFields(this.edit(copy), makeSeriesCopy(series, copy.id, day, now));
+    }
     if (!hasRRule(series.recurrence)) return endRepeating(this, series, changes);
     this.fillSeries(series);
     this.followLinkedEvents();
