@@ -1,6 +1,38 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { setClockPrefs } from '#foundation/dates.ts';
+
+import { addDays, setClockPrefs } from '#foundation/dates.ts';
 import { changeSeries } from './series-changes.ts';
+
+const on = (day: string) => ({ start: { date: day }, end: { date: addDays(day, 1) } });
+
+test('earlier events stay, and none is doubled, when an event and the following ones move before them', () => {
+  const event = { ...on('2026-01-05'), recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO,TH'] };
+  const occurrence = { ...on('2026-01-15'), originalStartTime: { date: '2026-01-15' } };
+  const changes = on('2026-01-06');
+  const changed = changeSeries({ event, exceptions: [] }, { occurrence, scope: 'following', changes });
+  expect(changed).toMatchObject({
+    ended: ['RRULE:FREQ=WEEKLY;BYDAY=MO,TH;UNTIL=20260114'],
+    event: { ...changes, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO,TU'] },
+    // On this Monday, there is still the event of the old series.
+    exceptions: [{ day: '2026-01-12', changes: undefined }],
+  });
+  expect(['2026-01-12', '2026-01-15', '2026-01-19', '2026-01-22'].map(changed.dayAfter)).toEqual([
+    undefined,
+    '2026-01-06',
+    '2026-01-19',
+    '2026-01-13',
+  ]);
+});
+
+test('a monthly series isn’t moved to a day that a month doesn’t have in which an event was changed by itself', () => {
+  const event = { ...on('2026-01-27'), recurrence: ['RRULE:FREQ=MONTHLY;BYMONTHDAY=27'] };
+  const occurrence = { ...on('2026-03-27'), originalStartTime: { date: '2026-03-27' } };
+  const exceptions = [{ day: '2026-02-27', changes: { description: 'Duet' } }];
+  const move = (day: string) =>
+    changeSeries({ event, exceptions }, { occurrence, scope: 'all', changes: on(day) });
+  expect(() => move('2026-03-30')).toThrow('Move this one alone');
+  expect(move('2026-03-28').exceptions).toMatchObject([{ day: '2026-02-28' }]);
+});
 
 test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {
   onTestFinished(() => setClockPrefs());
