@@ -160,6 +160,15 @@ test('cards leave the buttons at the foot of an open window free, whichever came
   await expect.poll(toFoot).toBe(20);
 });
 
+test('the page makes room for cards only until the last one is answered', async () => {
+  const { remind } = show();
+  remind('t-bread', 'Bread');
+  const room = () => Number.parseInt(document.documentElement.style.getPropertyValue('--reminder-cards'), 10);
+  await expect.poll(room).toBeGreaterThan(0);
+  for (const card of document.querySelectorAll<HTMLElement>('.rc-card .rc-x')) card.click();
+  await expect.poll(room).toBeNaN();
+});
+
 test('on a phone, cards leave a question free that opens under them', async () => {
   await page.viewport(390, 844);
   onTestFinished(() => page.viewport(1024, 768));

@@ -76,7 +76,9 @@ function cardStack(): HTMLElement {
   // A window can open or close while cards are waiting.
   const windows = new MutationObserver(() => {
     follow();
-    if (!stack.isConnected) windows.disconnect();
+    if (stack.isConnected) return;
+    windows.disconnect();
+    style.removeProperty('--reminder-cards');
   });
   windows.observe(document.body, { childList: true });
   return stack;
