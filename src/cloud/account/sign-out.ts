@@ -51,7 +51,7 @@ function confirmBegun(proceed: () => void): void {
   });
 }
 
-/** Warns that signing out loses changes that aren't in the account yet. `proceed` signs out anyway. */
+/** Warns that signing out loses changes that aren't in the account yet. `proceed` goes on with it. */
 function confirmUnsynced(sync: SignOutSync, proceed: () => void): void {
   const text = buildElement('p', { role: 'status' }, lossWarning);
   const leave = () => {
@@ -65,10 +65,8 @@ function confirmUnsynced(sync: SignOutSync, proceed: () => void): void {
     if (sync.status.state === 'synced') await settleImages();
     // The person has closed the window in the meantime, so they don't want to sign out.
     if (!text.isConnected) return;
-    if (!sync.hasUnsynced && !hasUnsentChanges()) {
-      close();
-      confirmBegun(proceed);
-    } else {
+    if (!sync.hasUnsynced && !hasUnsentChanges()) leave();
+    else {
       syncButton.textContent = 'Sync now';
       // The reason may say that everything is saved on this device, which only holds without signing out.
       text.textContent = `Still not synced — ${whatWaits(sync)} ${lossWarning}`;
@@ -126,7 +124,8 @@ export function signOutChecked(sync: SignOutSync, store: PlanStore, done?: () =>
     leaveAccount(sync, store);
     done?.();
   };
+  const goOn = () => confirmBegun(signOut);
   const isAtRisk = sync.hasUnsynced && !isStarterPlan(store.data, newPlan());
-  if (isAtRisk || hasUnsentChanges()) confirmUnsynced(sync, signOut);
-  else confirmBegun(signOut);
+  if (isAtRisk || hasUnsentChanges()) confirmUnsynced(sync, goOn);
+  else goOn();
 }

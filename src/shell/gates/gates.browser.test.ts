@@ -266,6 +266,10 @@ test.each([
   localStorage.setItem(pending, '["im-roof"]');
   const { sync } = openApp({ needsSecondStep: true, run: vi.fn(async () => {}) });
   await press('Sign out');
+  await press('Sign out anyway');
+  await expect.element(page.getByText('What you began isn’t added or sent yet')).toBeVisible();
+  await press('Cancel');
+  await press('Sign out');
   localStorage.removeItem(pending);
   await press('Sync now');
   // The same without a change that waits.
