@@ -158,7 +158,8 @@ test('after weeks without anybody, what is still ahead or on no day is told, unl
   const titles = () => Object.values(told()).map((reminders) => reminders.map(({ title }) => title));
   expect(titles()).toEqual([['Cancel the insurance'], ['Call Ann']]);
   const marks = plan.tasks.map(({ id }) => `task:${id}~540:2026-02-01`);
-  plan.notified = Object.fromEntries(marks.map((mark) => [mark, '2026-02-01T09:00:00Z']));
+  const ofEarlierTime = marks[0]?.replace('02-01', '01-20') ?? '';
+  plan.notified = Object.fromEntries([...marks, ofEarlierTime].map((mark) => [mark, '2026-02-01T09:00:00Z']));
   upgradePlan(plan);
   expect(Object.keys(plan.notified)).toEqual(marks.slice(0, 2));
   expect(titles()).toEqual([[], []]);

@@ -12,7 +12,7 @@ import { recordById } from '#foundation/records.ts';
 import { dayClockOf, endOf } from '#plan/calendar/event-hours.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { isStillAhead, remindersOfTasksAhead } from './reminded-tasks.ts';
+import { reminderDayAhead, remindersOfTasksAhead } from './reminded-tasks.ts';
 import type { ReminderKind, ReminderOccurrence } from './reminder-occurrence.ts';
 import { isReminderStillDue, remindersForDay } from './reminder-rules.ts';
 import { isQuietMinute, reminderSettings } from './reminder-settings.ts';
@@ -98,9 +98,10 @@ export function lastingMarks(
 ): Record<string, IsoTime> {
   const days = remindedDays(today);
   const isLasting = (mark: string) => {
-    if (days.includes(mark.slice(-10))) return true;
+    const day = mark.slice(-10);
+    if (days.includes(day)) return true;
     const task = recordById(tasks, /\btask:([^~:]+)/.exec(mark)?.[1]);
-    return task !== undefined && isStillAhead(task, today);
+    return task !== undefined && reminderDayAhead(task, today) === day;
   };
   return Object.fromEntries(Object.entries(notified).filter(([mark]) => isLasting(mark)));
 }

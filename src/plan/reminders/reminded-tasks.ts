@@ -112,9 +112,13 @@ function ownReminder(plan: PlanDocument, task: Task): ReminderOccurrence | undef
   return date ? taskReminder(plan, task, date) : undefined;
 }
 
-/** Whether a task is open and its day isn't over, or it has none. Its reminder then matters, however long ago it came. */
-export function isStillAhead({ status, scheduledFor }: Task, today: DayKey): boolean {
-  return status === 'open' && !(scheduledFor && scheduledFor < today);
+/**
+ * The day on which a task reminds, if it is open and its own day isn't over, or it has none. Its reminder then matters,
+ * however long ago it came.
+ */
+export function reminderDayAhead(task: Task, today: DayKey): DayKey | null | undefined {
+  const isOver = task.scheduledFor && task.scheduledFor < today;
+  return task.status === 'open' && !isOver ? reminderDay(task) : undefined;
 }
 
 /** The reminders of tasks that are still ahead, from one day on and before another. */
@@ -126,8 +130,9 @@ export function remindersOfTasksAhead(
 ): ReminderOccurrence[] {
   if (from >= before) return [];
   return plan.tasks.flatMap((task) => {
-    const day = isStillAhead(task, today) && !isArchivedItem(plan, task) ? reminderDay(task) : undefined;
-    return (day && day >= from && day < before && taskReminder(plan, task, day)) || [];
+    const day = reminderDayAhead(task, today);
+    const isPast = day && day >= from && day < before && !isArchivedItem(plan, task);
+    return (isPast && taskReminder(plan, task, day)) || [];
   });
 }
 
