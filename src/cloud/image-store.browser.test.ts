@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
+import { askOfClock } from '#foundation/known-clock.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { downscaleImage } from './downscale-image.ts';
@@ -283,7 +284,8 @@ test('a picture from before signing up stays on the device if the account refuse
   expect([shown(), account.size, await textOf(id)]).toEqual([[id], 0, 'x'.repeat(2048)]);
 });
 
-test('a released picture is deleted a day later, unless something shows it again', async () => {
+test('a released picture is deleted a day later, unless something shows it again or the clock may be wrong', async () => {
+  onTestFinished(() => askOfClock(() => true));
   const gone = (await saveImage(picture())) ?? '';
   const kept = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect([...account.keys()]).toEqual([gone, kept]));
@@ -295,8 +297,11 @@ test('a released picture is deleted a day later, unless something shows it again
 
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
-  await settleImages();
-  expect([...account.keys()]).toEqual([kept]);
+  for (const [isRight, left] of [[false, [gone, kept]] as const, [true, [kept]] as const]) {
+    askOfClock(() => isRight);
+    await settleImages();
+    expect([...account.keys()]).toEqual(left);
+  }
 });
 
 test('large pictures are reduced, and small ones aren’t enlarged', async () => {

@@ -1,5 +1,6 @@
 import { formatBytes } from '#foundation/byte-count.ts';
 import { isOutOfRoom, readStoredJson, writeStoredJson } from '#foundation/device-storage.ts';
+import { isClockKnown } from '#foundation/known-clock.ts';
 import { pictureSize } from '#foundation/ui/picture-size.ts';
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import type { FormerPicture } from '#plan/changes/without-picture.ts';
@@ -327,6 +328,7 @@ export function releaseImage(id: string | null | undefined): void {
 }
 
 async function deleteReleased(store: PlanStore): Promise<void> {
+  if (!isClockKnown()) return;
   const released = Object.entries(readReleased());
   const due = released.filter(([, at]) => Date.now() - at >= releaseAfterMs).map(([id]) => id);
   if (due.length === 0) return;

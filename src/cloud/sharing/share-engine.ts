@@ -1,5 +1,6 @@
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { withLock } from '#cloud/named-locks.ts';
+import { isClockKnown } from '#foundation/known-clock.ts';
 import { apiUrl, hasServerPart } from '#foundation/server-address.ts';
 import { cutText } from '#foundation/text.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -214,7 +215,7 @@ export class ShareEngine extends ShareOperations {
     await this.sync.run();
     // A plan without the changes of the person's other devices would delete them from the share.
     if (this.sync.status.state !== 'synced') return;
-    if (!this.planReady) {
+    if (!this.planReady && isClockKnown()) {
       const settled = new Date(Date.now() - undoneWithinMs).toISOString();
       for (const { id, meta } of this.owned()) {
         if (meta?.gone && (meta.goneAt ?? '') < settled) this.#over.add(id);

@@ -146,8 +146,8 @@ export const isDeletedByOther = ({ status, releasedReason }: Task): boolean =>
 
 /** Whether something was deleted in the last 30 days. */
 function recentlyDeleted(): (entry: Pick<TrashEntry, 'deletedAt'>) => boolean {
-  const oldest = new Date(Date.now() - trashLifeMs).toISOString();
-  return ({ deletedAt }) => deletedAt >= oldest || !isClockKnown();
+  const oldest = isClockKnown() ? new Date(Date.now() - trashLifeMs).toISOString() : '';
+  return ({ deletedAt }) => deletedAt >= oldest;
 }
 
 const byTimeOfDeletion = (one: TrashEntry, other: TrashEntry): number =>

@@ -51,7 +51,7 @@ test.each([
   ['Offline — saved here', { orvane: facts(), calendar: facts({ offline: true }), tasks: off }],
   ['Offline', { orvane: off, calendar: facts({ offline: true }), tasks: off }],
   ['Google Calendar stopped', { orvane: facts({ running: true }), calendar: failed, tasks: off }],
-  ['Clock a year ahead', { orvane: facts({ clockOff: 'a year ahead' }), calendar: off, tasks: off }],
+  ['Clock is a year ahead', { orvane: facts({ clockOff: 'a year ahead' }), calendar: off, tasks: off }],
   ['Sign in again', { orvane: expired, calendar: off, tasks: off }],
   ['Reconnect Google', { orvane: off, calendar: off, tasks: expired }],
   ['Sync stopped — tap', { orvane: expired, calendar: off, tasks: failed }],

@@ -81,7 +81,7 @@ export function syncStatusLabel(tone: SyncTone, channels: readonly Channel[], pe
       const [only, ...others] = channels.filter(({ state }) => channelTone(state) === 'attention');
       if (!only || others.length) return 'Sync stopped — tap';
       if (only.state === 'error') return `${syncChannelNames[only.id]} stopped`;
-      if (only.state === 'wrong-clock') return `Clock ${only.facts.clockOff}`;
+      if (only.state === 'wrong-clock') return `Clock is ${only.facts.clockOff}`;
       return only.id === 'orvane' ? 'Sign in again' : 'Reconnect Google';
     }
   }

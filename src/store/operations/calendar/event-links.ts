@@ -1,3 +1,4 @@
+import { isClockKnown } from '#foundation/known-clock.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { eventOfTask, eventTasks, followsEventTime, isTaskOfEvent } from '#plan/calendar/event-tasks.ts';
@@ -23,7 +24,7 @@ const timeOfMark = (mark: string) => (mark.startsWith(notDone) ? mark.slice(notD
 
 function isMarkCurrent(mark: string): boolean {
   const life = mark.startsWith(notDone) ? notDoneMarkLifeMs : doneMarkLifeMs;
-  return Date.now() - Date.parse(timeOfMark(mark)) <= life;
+  return Date.now() - Date.parse(timeOfMark(mark)) <= life || !isClockKnown();
 }
 
 /** The latest mark of each event. Events that last several days were once marked on each of their days. */
