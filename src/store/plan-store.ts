@@ -7,7 +7,7 @@ import { boardLaneOperations, boardLaneReads } from './operations/boards/board-l
 import { boardLayoutOperations, boardLayoutReads } from './operations/boards/board-layouts.ts';
 import { columnDropOperations } from './operations/boards/column-drops.ts';
 import { laneItemOperations, laneItemReads } from './operations/boards/lane-items.ts';
-import { laneRuleOperations, laneRuleReads } from './operations/boards/lane-rules.ts';
+import { laneRuleOperations } from './operations/boards/lane-rules.ts';
 import { orderingOperations } from './operations/boards/ordering.ts';
 import { boardSchedulingOperations } from './operations/calendar/board-scheduling.ts';
 import { calendarSourceOperations } from './operations/calendar/calendar-sources.ts';
@@ -94,7 +94,6 @@ const reads = {
   ...habitMarkReads,
   ...habitReads,
   ...laneItemReads,
-  ...laneRuleReads,
   ...layoutReads,
   ...listReads,
   ...navigationReads,

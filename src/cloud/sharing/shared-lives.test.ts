@@ -201,6 +201,8 @@ interface Choice {
   said: unknown;
   over: unknown;
   by: string;
+  /** The day that the task had for them. */
+  day: string | null;
   /** Whether they have taken a tick back. */
   isUndone?: boolean;
 }
@@ -398,7 +400,7 @@ async function choose(life: Life, seat: Seat): Promise<void> {
   if (said === over || used.some((choice) => choice.over === said)) return;
   // A card that somebody may not move stays where it is, such as after they have left.
   if (field === 'laneId' && !seat.isOwner && !seat.engine.canMove('share-list', id, String(said))) return;
-  const choice: Choice = { id, field, said, over, by: seat.name };
+  const choice: Choice = { id, field, said, over, by: seat.name, day: task.scheduledFor ?? null };
   choices.push(choice);
   if (field === 'title') life.titles.add(title);
   if (seat.isOwner) {
@@ -604,6 +606,12 @@ function faultsOf(life: Life): string[] {
     // Whoever has ticked it off after that has chosen the same.
     const isTicked = choices.some((other) => !other.isUndone && other.id === id && other.field === 'status');
     const isBack = now === said && !(field === 'status' && isTicked);
+    // A tick counts for the day that a repeating task had there, though somebody else has moved it: it is done, and goes
+    // on from that day.
+    const isOfTick = choices.some(
+      (other) => other.id === id && other.field === 'status' && other.day === now,
+    );
+    if (field === 'scheduledFor' && isOfTick && seriesOfTask(owner, id).length > 1) continue;
     if (isUndone ? isBack : field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }

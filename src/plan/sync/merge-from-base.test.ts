@@ -9,7 +9,7 @@ import { tieFields } from '#plan/changes/lost-ties.ts';
 import type { Comment } from '#plan/document/history-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { isPassedOn } from '#plan/tasks/task-series.ts';
+import { isPassedOn, nextOccurrenceId } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
@@ -254,7 +254,7 @@ test('a reminder that was put off rings, and a ticked step stays ticked, when th
     ...{ scheduledFor: '2026-03-04', scheduledStart: '19:00', remindRule, remindAt: '2026-03-04T19:00' },
     ...{ repeat: { unit: 'day', n: 1, from: 'scheduled' }, steps: [blue] },
   });
-  const next = { ...pills, id: 't-next', scheduledFor: '2026-03-05', spawnedFrom: pills.id };
+  const next = { ...pills, id: nextOccurrenceId(pills), scheduledFor: '2026-03-05', spawnedFrom: pills.id };
   const white = { ...blue, id: 'white', text: 'White', order: 1 };
   const changed = {
     ...{ ...pills, scheduledStart: '18:45', remindAt: '2026-03-04T18:45', steps: [blue, white] },
@@ -300,7 +300,7 @@ test('the next occurrence of a task has what was changed elsewhere before its ti
   const water = makeTask('Water', { id: 't-1', repeat: repeat('day') });
   const next = {
     ...water,
-    id: 't-2',
+    id: nextOccurrenceId(water),
     spawnedFrom: 't-1',
     scheduledFor: '2026-03-05',
     remindRule: null,
@@ -315,7 +315,7 @@ test('the next occurrence of a task has what was changed elsewhere before its ti
   for (const merged of [mergeFromBase(base, ticked, changed), mergeFromBase(base, changed, ticked)]) {
     expect(merged.tasks).toMatchObject([
       { status: 'done' },
-      { id: 't-2', remindAt: '2026-03-05T08:00', ...changes },
+      { id: next.id, remindAt: '2026-03-05T08:00', ...changes },
     ]);
   }
 
@@ -445,9 +445,10 @@ test('a repeating task that both sides have gone on with stands on the latest da
   // The day that it was moved to by hand is for that one only.
   const moved = ticked(['2026-03-02'], (store, { id }) => store.moveToDay([id], '2026-03-09'));
   expect(merge(away, moved).open?.scheduledFor).toBe('2026-03-04');
-  // Both have ticked the second one, too.
+  // Both have ticked the second one, too, each for another day.
   expect(merge(away, ticked(['2026-03-20', '2026-03-20'])).days).toEqual([
     first,
+    second,
     ['done', '2026-03-20', '2026-03-20'],
     ['open', '2026-03-21', '2026-03-21'],
   ]);

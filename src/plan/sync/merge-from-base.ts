@@ -1,16 +1,13 @@
 import { retieOutlived } from '#plan/changes/lost-ties.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
-import { withNextDeleted } from './deleted-series.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
 import { mergeOtherKey } from './merge-layouts.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { googleTaskOfRemoved, lastChange, later, type MergeNotes, tombstonedSince } from './merge-records.ts';
 import { alike, type Fields, itemsByName, mergeItems, mergeJsonValues, mergeKeyed } from './merge-values.ts';
-import { bringToNext } from './next-occurrences.ts';
 import { keepOverruled } from './overruled-records.ts';
-import { withSameDays } from './same-days.ts';
-import { withoutUntickedTombs } from './unticked-tasks.ts';
+import { withSeriesAsOne } from './series-as-one.ts';
 
 // When it is known what a plan was before it was changed in two places, the values themselves show which side has
 // changed them. Stamps, which can be wrong because clocks are, only decide between two changes of the same field.
@@ -28,16 +25,11 @@ const buriedCollections: ReadonlyMap<string, ReadonlySet<string>> = new Map([
 
 /** Merges two plans that were both made from `base`. The result still has to be upgraded. */
 export function mergeFromBase(base: PlanDocument, ours: PlanDocument, others: PlanDocument): PlanDocument {
-  const own = withoutUntickedTombs(base, ours, others);
-  const other = withoutUntickedTombs(base, others, ours);
-  const [mine, theirs] = withSameDays(
-    base,
-    withNextDeleted(base, own, other),
-    withNextDeleted(base, other, own),
-  );
+  const notes: MergeNotes = { agreed: '', tombs: {}, copies: [], overruled: [] };
+  const sides = [withNewTombs(base, ours, others), withNewTombs(base, others, ours)] as const;
+  const [mine, theirs] = withSeriesAsOne(base, ...sides, notes);
   const tombs = mergeKeyed(mine.tombs, theirs.tombs, later);
   const reviewedAt = mergeKeyed(mine.reviewedAt, theirs.reviewedAt, later);
-  const notes: MergeNotes = { agreed: '', tombs: tombs ?? {}, copies: [], overruled: [] };
   const merged: Fields = {};
   for (const key of new Set([...Object.keys(theirs), ...Object.keys(mine)]) as Set<keyof PlanDocument>) {
     const unsigned = buriedCollections.get(key);
@@ -52,12 +44,19 @@ export function mergeFromBase(base: PlanDocument, ours: PlanDocument, others: Pl
     ...(tombs && { tombs }),
     ...(reviewedAt && { reviewedAt }),
   };
-  bringToNext(plan, [base, mine, theirs]);
   addCopies(plan, notes.copies);
   joinDefaultLists(plan, new Set(theirs.lists?.map(({ id }) => id)));
   keepOverruled(plan, notes);
   retieOutlived(plan, [base, mine, theirs]);
   return plan;
+}
+
+/** A side without the old tombs that the other side no longer has, because what was removed has come back there. */
+function withNewTombs(base: PlanDocument, side: PlanDocument, other: PlanDocument): PlanDocument {
+  if (!side.tombs) return side;
+  const isGone = (id: string) => !Object.hasOwn(other.tombs ?? {}, id);
+  const tombs = Object.entries(side.tombs).filter(([id, at]) => base.tombs?.[id] !== at || !isGone(id));
+  return { ...side, tombs: Object.fromEntries(tombs) };
 }
 
 function mergeRecordLists(

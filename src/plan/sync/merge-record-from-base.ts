@@ -92,25 +92,10 @@ export function mergeRecordFromBase(
   }
   if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
   if (before && merged.dayStart) merged.dayStart = mergeDayStart(merged, before, winner, loser);
-  const settled = onDayOfTick(merged, before, winner, loser);
   return sinceEarlierGoogleSync(
-    sinceEarlierGoogleSync(withReminder(settled, before, winner, loser), winner),
+    sinceEarlierGoogleSync(withReminder(merged, before, winner, loser), winner),
     loser,
   );
-}
-
-const dayFields = ['scheduledFor', 'scheduledStart', 'dayStart', 'movedDay'] as const;
-
-/**
- * A merged repeating task on the day for which one side has ticked or skipped it, if the other side has moved it meanwhile.
- * It would seem done for the day that it was moved to, where the next one stands.
- */
-function onDayOfTick(merged: Fields, before: Copy | undefined, ...sides: readonly [Copy, Copy]): Fields {
-  if (!before?.repeat || before.status !== 'open' || merged.status === 'open') return merged;
-  const [ticked, ...others] = sides.filter(({ status }) => status !== 'open');
-  if (!ticked || others.length > 0 || ticked.scheduledFor === merged.scheduledFor) return merged;
-  const day = Object.fromEntries(dayFields.map((field) => [field, ticked[field]]));
-  return Object.fromEntries(Object.entries({ ...merged, ...day }).filter(([, value]) => value !== undefined));
 }
 
 /** The start that one side has given a repeating task for one day. The other side may have changed the usual one. */

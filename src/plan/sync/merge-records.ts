@@ -30,6 +30,8 @@ export interface OverruledRecord {
   /** The record when both sides were the same, if that is known. */
   readonly before?: Readonly<Fields> | undefined;
   readonly record: Readonly<Fields>;
+  /** The id of a record that it was removed with, and whose entry in the trash it joins. */
+  readonly along?: string;
 }
 
 /** A stamp in a form that can be compared: a missing one is earlier than all others. */

@@ -13,18 +13,22 @@ export function keepOverruled(plan: PlanDocument, { overruled, ...notes }: Merge
   for (const one of overruled) if (!addToTrashed(plan, one, notes)) putAlone(plan, one);
 }
 
-/** Adds the last changes to a record that is already in the trash. Returns false if it is not there. */
+/**
+ * Adds the last changes to a record that is already in the trash, or the record to the entry of the one with which it was
+ * removed. Returns false if there is no such entry.
+ */
 function addToTrashed(
   plan: PlanDocument,
-  { key, before, record }: OverruledRecord,
+  { key, before, record, along }: OverruledRecord,
   notes: Omit<MergeNotes, 'overruled'>,
 ): boolean {
   const isIts = (change: ChangeEntry): change is Removal =>
-    isRemoval(change) && change.key === key && change.id === record.id;
+    isRemoval(change) && change.key === key && change.id === (along ?? record.id);
   const entry = plan.trash?.find((each) => each?.changes.some(isIts));
   if (!entry) return false;
-  const changes = entry.changes.map((change) => {
+  const changes = entry.changes.flatMap((change) => {
     if (!isIts(change)) return change;
+    if (along) return [change, removalOf(key, record)];
     const trashed = change.before as Readonly<Record<string, unknown>>;
     const merged = mergeRecordFromBase(before, trashed, record, { ...notes, copies: [], overruled: [] });
     return { ...change, before: merged };
@@ -33,10 +37,13 @@ function addToTrashed(
   return true;
 }
 
+const removalOf = (key: string, record: OverruledRecord['record']): ChangeEntry => {
+  return { k: 'item', key, by: 'id', id: String(record.id), before: record, index: 0 };
+};
+
 /** Makes an entry of its own for a record whose removal had left none, for example because it was an undo. */
 function putAlone(plan: PlanDocument, { key, record }: OverruledRecord): void {
   const id = String(record.id);
-  const removal: ChangeEntry = { k: 'item', key, by: 'id', id, before: record, index: 0 };
-  const entry = trashEntryOf(plan, [removal], stableId('tr', `${id} ${plan.tombs?.[id]}`));
+  const entry = trashEntryOf(plan, [removalOf(key, record)], stableId('tr', `${id} ${plan.tombs?.[id]}`));
   if (entry) putInTrash(plan, entry);
 }

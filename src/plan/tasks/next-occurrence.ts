@@ -4,10 +4,10 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { nextInSeries, nextOccurrenceId, passedOn, seriesIdOf } from './task-series.ts';
 
-/**
- * The task with which a series goes on after one that was done or skipped on `doneOn`, in the column of that one; none if
- * the series ends there.
- */
+/** The reason with which one task of a series is set aside when it is skipped. */
+export const skippedReason = 'Skipped this one';
+
+/** The task with which a series goes on after one that was done or skipped on `doneOn`; none if it ends there. */
 export function nextOccurrence(
   plan: PlanDocument,
   task: Task,
@@ -15,7 +15,11 @@ export function nextOccurrence(
   at: IsoTime,
 ): Task | undefined {
   const next = nextInSeries(plan, task, doneOn);
-  if (!next) return undefined;
+  return next && occurrenceAfter(plan, task, next, at);
+}
+
+/** The open task that follows another one in its series, with what is known of its day. */
+export function occurrenceAfter(plan: PlanDocument, task: Task, next: Partial<Task>, at: IsoTime): Task {
   const made: Task = {
     ...structuredClone(passedOn(task)),
     ...structuredClone(next),
@@ -29,10 +33,12 @@ export function nextOccurrence(
     shortlisted: false,
     seriesId: seriesIdOf(task),
     spawnedFrom: task.id,
+    // Earlier versions put done tasks into the done column.
+    laneId: task.doneFromLaneId ?? task.laneId ?? null,
     doneFromLaneId: null,
     remindOffset: null,
     followUpAt: null,
-  };
+  } as Task;
   markOwnTime(plan, made);
   return made;
 }

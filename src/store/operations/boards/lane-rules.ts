@@ -3,7 +3,6 @@ import { columnRules, filterRule } from '#plan/boards/column-rules.ts';
 import { appendLane, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
-import type { Task } from '#plan/document/task-types.ts';
 import { boardRecord } from '#plan/lists/board-reads.ts';
 import { newRuleGroup } from '#plan/rules/rule-nodes.ts';
 import { keepListShape } from '#store/list-shape.ts';
@@ -26,14 +25,6 @@ function withoutTakenRole(lane: Lane, rule: string | null): Lane {
   const { [gives]: _, ...others } = lane;
   return others;
 }
-
-/** The lanes of tasks that follow others. */
-export const laneRuleReads = {
-  /** The lane for the next occurrence of a task. Earlier versions put done tasks into the done lane. */
-  laneForNext({ laneId, doneFromLaneId }: Task): { laneId: string | null; doneFromLaneId: null } {
-    return { laneId: doneFromLaneId ?? laneId ?? null, doneFromLaneId: null };
-  },
-};
 
 /** The rules of a board's lanes. */
 export const laneRuleOperations = {

@@ -3,7 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { toldMark } from '#plan/reminders/due-reminders.ts';
 import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
-import { nextOccurrence } from '#plan/tasks/next-occurrence.ts';
+import { nextOccurrence, skippedReason } from '#plan/tasks/next-occurrence.ts';
 import { anchorRepeatToDate, normalizeRepeatRule } from '#plan/tasks/repeat-rules.ts';
 import { ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 import {
@@ -59,7 +59,7 @@ export const taskRepeatOperations = {
     this.checkpoint('Skipped');
     task.status = 'released';
     task.releasedAt = new Date().toISOString();
-    task.releasedReason = 'Skipped this one';
+    task.releasedReason = skippedReason;
     task.shortlisted = false;
     this.spawnNext(task, dueDay(task));
   },
@@ -76,9 +76,8 @@ export const taskRepeatOperations = {
   spawnNext(this: PlanStore, task: Task, doneOn: DayKey): void {
     if (recordById(this.data.tasks, nextOccurrenceId(task))) return;
     const now = new Date().toISOString();
-    const next = nextOccurrence(this.data, task, doneOn, now);
-    if (!next) return;
-    const made: Task = { ...next, ...this.laneForNext(task) };
+    const made = nextOccurrence(this.data, task, doneOn, now);
+    if (!made) return;
     // Until now, the task before it has reminded in its place.
     for (const reminder of remindersUntil(this.data, made, new Date())) {
       this.data.notified[toldMark(reminder)] ??= now;

@@ -157,7 +157,7 @@ export const taskOperations = {
       task.status = 'open';
       task.doneAt = null;
       // Earlier versions put done tasks into the done column.
-      if (task.doneFromLaneId) Object.assign(task, this.laneForNext(task));
+      if (task.doneFromLaneId) Object.assign(task, { laneId: task.doneFromLaneId, doneFromLaneId: null });
       this.dropUntouchedNext(task);
     } else {
       task.status = 'done';

@@ -1,0 +1,232 @@
+import type { DayKey } from '#foundation/basic-types.ts';
+import { dateKeyOf } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
+import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { occurrenceAfter, skippedReason } from '#plan/tasks/next-occurrence.ts';
+import {
+  isPassedOn,
+  isUntouchedNext,
+  nextInSeries,
+  nextOccurrenceId,
+  occurrenceOn,
+  usualStart,
+} from '#plan/tasks/task-series.ts';
+import { mergeRecordFromBase } from './merge-record-from-base.ts';
+import type { MergeNotes } from './merge-records.ts';
+import { alike, type Fields } from './merge-values.ts';
+
+// After a merge, a series is what it would be if everything had been done on one device. So what each side has done is done
+// again, day by day, on the task that was open when both were the same: a tick counts for the day that its task had there,
+// a day that both have ticked counts once, and what was changed in a task goes on to those after it.
+
+/** A task of one side, and what it was before that side changed it. */
+interface Change {
+  readonly before: Task;
+  readonly after: Task;
+}
+
+/** What a side has done in a series: the tasks that are over, and the one with which it goes on. */
+interface Course {
+  readonly past: Change[];
+  readonly open?: Change | undefined;
+}
+
+/** What the sides have made of one task of the series. */
+type Turn = [mine?: Change | undefined, theirs?: Change | undefined];
+
+/** Prepares two sides for their merge: both get the same tasks of each series with which both have gone on. */
+export function withSeriesAsOne(
+  base: PlanDocument,
+  mine: PlanDocument,
+  theirs: PlanDocument,
+  notes: MergeNotes,
+): readonly [PlanDocument, PlanDocument] {
+  const done = new Map<string, Task>();
+  const gone = new Set<string>();
+  for (const first of base.tasks) {
+    if (first.status !== 'open' || !first.repeat) continue;
+    const sides = [mine, theirs].map(({ tasks }) => recordById(tasks, first.id));
+    if (!sides.some(Boolean) || sides.some((task) => alike(task, first))) continue;
+    // One that was unticked is a day of its own. The series goes on with a later one.
+    if (recordById(base.tasks, nextOccurrenceId(first))) continue;
+    const courses = [courseFrom(base, mine, first), courseFrom(base, theirs, first)] as const;
+    if (sides.every(Boolean) && courses.every(({ past }) => past.length === 0)) continue;
+    const isDeleted = courses.map(({ past, open }) => !open && past.length === 0);
+    const other = courses[isDeleted.indexOf(false)];
+    if (!isDeleted.includes(true)) {
+      for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
+    } else if (other?.open && isUntouchedNext(other.open.after, other.past.at(-1)?.after ?? first)) {
+      // Who deleted the series did not know of the next task, which nobody has used.
+      gone.add(other.open.after.id);
+      notes.overruled.push({ key: 'tasks', record: { ...other.open.after }, along: first.id });
+    }
+  }
+  const withTasks = (plan: PlanDocument): PlanDocument => {
+    const added = new Map(done);
+    for (const { id } of plan.tasks) added.delete(id);
+    const tasks = plan.tasks.filter(({ id }) => !gone.has(id)).map((task) => done.get(task.id) ?? task);
+    const tombs =
+      plan.tombs && Object.fromEntries(Object.entries(plan.tombs).filter(([id]) => !done.has(id)));
+    return { ...plan, tasks: [...tasks, ...added.values()], ...(tombs && { tombs }) };
+  };
+  return done.size + gone.size > 0 ? [withTasks(mine), withTasks(theirs)] : [mine, theirs];
+}
+
+/** What a side has done in a series since a task was open. Nothing, if it has deleted the series. */
+function courseFrom(base: PlanDocument, side: PlanDocument, first: Task): Course {
+  const past: Change[] = [];
+  let before = first;
+  let after = recordById(side.tasks, first.id);
+  const [ticked, unticked] = [base, side].map(({ tasks }) => recordById(tasks, first.spawnedFrom));
+  if (!after && ticked && unticked?.status === 'open') {
+    // Without the tick before it, the task is gone. What was changed since then still goes on to it.
+    [before, after] = [madeAfter(base, ticked, first), madeAfter(base, unticked, first)];
+  }
+  while (after) {
+    const change = { before, after };
+    const next = recordById(side.tasks, nextOccurrenceId(after));
+    if (!next && after.status === 'open') return { past, open: change };
+    past.push(change);
+    if (next) before = madeAfter(base, after, { ...next, scheduledFor: dayMade(base, after, next) });
+    after = next;
+  }
+  return { past };
+}
+
+/** The day for which a task was made after another one, even if somebody has chosen another day since. */
+function dayMade(
+  base: PlanDocument,
+  previous: Task,
+  { scheduledFor, fieldAt, movedDay }: Task,
+): DayKey | null {
+  if (movedDay || !fieldAt?.scheduledFor) return movedDay?.usual ?? scheduledFor;
+  const { doneAt, releasedAt, createdAt, seriesDone = 1 } = previous;
+  const task = { ...previous, seriesDone: seriesDone - 1 };
+  return nextInSeries(base, task, dateKeyOf(doneAt ?? releasedAt ?? createdAt))?.scheduledFor ?? scheduledFor;
+}
+
+/** A task of a series as it was made after another one. */
+function madeAfter(
+  base: PlanDocument,
+  previous: Task,
+  { scheduledFor: day, repeat = null, createdAt }: Pick<Task, 'scheduledFor' | 'repeat' | 'createdAt'>,
+): Task {
+  const when = day ? occurrenceOn(previous, day) : { scheduledFor: day };
+  return occurrenceAfter(base, previous, { ...when, repeat }, createdAt);
+}
+
+const isChosen = ({ before, after }: Change): boolean =>
+  before.fieldAt?.scheduledFor !== after.fieldAt?.scheduledFor;
+
+/** The day that a task had before somebody chose another one. */
+const usualDayOf = (change: Change): string =>
+  (isChosen(change) ? change.before : change.after).scheduledFor ?? '';
+
+/** The day for which a task is over. */
+const pastDayOf = ({ before, after }: Change): string =>
+  (after.status === 'open' ? before : after).scheduledFor ?? '';
+
+const lastDayOf = (turn: Turn): string =>
+  turn.reduce((last, change) => (change && pastDayOf(change) > last ? pastDayOf(change) : last), '');
+
+/** The tasks of a series from `first` on, after all that both sides have done. */
+function doneAgain(
+  base: PlanDocument,
+  first: Task,
+  courses: readonly [Course, Course],
+  notes: MergeNotes,
+): Task[] {
+  const isOfFirst = (turn: Turn) => turn.some((change) => change?.after.id === first.id);
+  const place = (turn: Turn) => `${isOfFirst(turn) ? 0 : 1} ${lastDayOf(turn)}`;
+  const turns = pastTurns(courses).sort((one, other) => (place(one) < place(other) ? -1 : 1));
+  const last: Turn = [];
+  const reached: string[] = [];
+  for (const [side, { open }] of courses.entries()) {
+    if (!open) continue;
+    const day = usualDayOf(open);
+    const isOver = (turn: Turn) =>
+      open.after.id === first.id ? isOfFirst(turn) : !turn[side] && lastDayOf(turn) >= day;
+    const over = turns.find(isOver);
+    if (!over || day > lastDayOf(over)) reached.push(day);
+    // The other side has done it for the day that it had before it was moved.
+    if (over) over[side] = { ...open, after: onDayOf(open.after, open.before) };
+    else last[side] = open;
+  }
+  const chosen = last.flatMap((change) => (change && isChosen(change) ? usualDayOf(change) : []));
+  const lastDay = (chosen.length > 0 ? chosen : reached).sort().at(-1);
+
+  const { repeat, seriesDone: doneFirst = 0 } = first;
+  const isEnded = repeat?.count && doneFirst + turns.length >= repeat.count;
+  const isUsed = last.some((change) => change && !(isEnded && isUntouchedNext(change.after, change.before)));
+  const tasks: Task[] = [];
+  for (const turn of isUsed ? [...turns, last] : turns) {
+    const previous = tasks.at(-1);
+    const [createdAt = ''] = turn.flatMap((change) => change?.after.createdAt ?? []).sort();
+    const day = (turn === last ? lastDay : lastDayOf(turn)) || null;
+    const made = previous ? madeAfter(base, previous, { ...previous, scheduledFor: day, createdAt }) : first;
+    const task = mergeTurn(turn, previous ? withLateTimes(made, previous, turn) : made, notes);
+    const doneBefore = doneFirst + tasks.length;
+    const seriesDone = task.status === 'open' ? doneBefore : doneBefore + 1;
+    tasks.push({ ...task, seriesId: first.seriesId ?? first.id, seriesDone });
+  }
+  return tasks;
+}
+
+/**
+ * The tasks that are over on either side. Two are the same if they were done for the same day, or if only a move on one
+ * side tells them apart.
+ */
+function pastTurns([mine, theirs]: readonly [Course, Course]): Turn[] {
+  const turns = mine.past.map((change): Turn => [change]);
+  const left = [pastDayOf, usualDayOf].reduce<readonly Change[]>(
+    (changes, dayOf) =>
+      changes.filter((change) => {
+        const same = turns.find(([own, other]) => own && !other && dayOf(own) === dayOf(change));
+        if (same) same[1] = change;
+        return !same;
+      }),
+    theirs.past,
+  );
+  return [...turns, ...left.map((change): Turn => [undefined, change])];
+}
+
+/** Makes the changes of both sides in a task of the merged series. */
+function mergeTurn(turn: Turn, task: Task, notes: MergeNotes): Task {
+  const merge = (...copies: [before: Task, one: Task, other: Task]) =>
+    mergeRecordFromBase(...(copies as unknown as [Fields, Fields, Fields]), notes) as unknown as Task;
+  const done = turn.find((change) => change?.after.status === 'done')?.after;
+  const [one, other] = turn.map((change) => {
+    if (!change) return undefined;
+    const { sharedSeen, sharedTexts, ...after } = change.after;
+    const isSame = after.id === task.id;
+    // What one has skipped and the other has done is done.
+    const { status, doneAt, releasedAt, releasedReason } =
+      done && after.releasedReason === skippedReason ? done : after;
+    const copy = { ...(isSame ? change.after : after), status, doneAt, releasedAt, releasedReason };
+    const { id, spawnedFrom } = task;
+    return merge(change.before, { ...copy, id, ...(spawnedFrom && { spawnedFrom }) }, task);
+  });
+  return one && other ? merge(task, one, other) : (one ?? other ?? task);
+}
+
+/** A task with the times of what was changed in the one before it only after a side had made this one. */
+function withLateTimes(task: Task, previous: Task, turn: Turn): Task {
+  const isLate = (field: string) =>
+    isPassedOn(field) &&
+    turn.some((change) => change && !alike(Object(change.before)[field], Object(task)[field]));
+  const late = Object.entries(previous.fieldAt ?? {}).filter(([field]) => isLate(field));
+  return late.length > 0 ? { ...task, fieldAt: Object.fromEntries(late) } : task;
+}
+
+/** An open task on the day that it had before. */
+function onDayOf(task: Task, { scheduledFor, deadline, movedDay }: Task): Task {
+  if (task.scheduledFor === scheduledFor || !scheduledFor) return task;
+  const { dayStart: _start, movedDay: _day, ...moved } = task;
+  // A deadline that stayed when only the day was moved is still the usual one.
+  const isUsual = task.deadline === deadline;
+  return {
+    ...{ ...moved, scheduledFor, scheduledStart: usualStart(task), ...(movedDay && { movedDay }) },
+    ...(!isUsual && { deadline: occurrenceOn(task, scheduledFor).deadline ?? null }),
+  };
+}
