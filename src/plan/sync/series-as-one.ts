@@ -13,7 +13,7 @@ import {
   usualStart,
 } from '#plan/tasks/task-series.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
-import type { MergeNotes } from './merge-records.ts';
+import { lastChange, later, type MergeNotes } from './merge-records.ts';
 import { alike, type Fields } from './merge-values.ts';
 
 // After a merge, a series is what it would be if everything had been done on one device. So what each side has done is done
@@ -43,7 +43,7 @@ export function withSeriesAsOne(
   notes: MergeNotes,
 ): readonly [PlanDocument, PlanDocument] {
   const done = new Map<string, Task>();
-  const gone = new Set<string>();
+  const gone = new Map<string, string>();
   for (const first of base.tasks) {
     if (first.status !== 'open' || !first.repeat) continue;
     const sides = [mine, theirs].map(({ tasks }) => recordById(tasks, first.id));
@@ -53,22 +53,26 @@ export function withSeriesAsOne(
     const courses = [courseFrom(base, mine, first), courseFrom(base, theirs, first)] as const;
     if (sides.every(Boolean) && courses.every(({ past }) => past.length === 0)) continue;
     const isDeleted = courses.map(({ past, open }) => !open && past.length === 0);
-    const other = courses[isDeleted.indexOf(false)];
     if (!isDeleted.includes(true)) {
       for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
-    } else if (other?.open && isUntouchedNext(other.open.after, other.past.at(-1)?.after ?? first)) {
-      // Who deleted the series did not know of the next task, which nobody has used.
-      gone.add(other.open.after.id);
-      notes.overruled.push({ key: 'tasks', record: { ...other.open.after }, along: first.id });
+      continue;
+    }
+    const { past = [], open } = courses[isDeleted.indexOf(false)] ?? {};
+    const last = past.at(-1);
+    // Whoever deleted the series did not know of its next task. If nobody has used that, it goes, too.
+    if (open && last && isUntouchedNext(open.after, last.after)) {
+      const record = { ...open.after };
+      const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
+      gone.set(record.id, later(at, lastChange(record)));
+      notes.overruled.push({ key: 'tasks', record, along: first.id });
     }
   }
   const withTasks = (plan: PlanDocument): PlanDocument => {
     const added = new Map(done);
     for (const { id } of plan.tasks) added.delete(id);
     const tasks = plan.tasks.filter(({ id }) => !gone.has(id)).map((task) => done.get(task.id) ?? task);
-    const tombs =
-      plan.tombs && Object.fromEntries(Object.entries(plan.tombs).filter(([id]) => !done.has(id)));
-    return { ...plan, tasks: [...tasks, ...added.values()], ...(tombs && { tombs }) };
+    const tombs = Object.entries(plan.tombs ?? {}).filter(([id]) => !done.has(id));
+    return { ...plan, tasks: [...tasks, ...added.values()], tombs: Object.fromEntries([...tombs, ...gone]) };
   };
   return done.size + gone.size > 0 ? [withTasks(mine), withTasks(theirs)] : [mine, theirs];
 }
