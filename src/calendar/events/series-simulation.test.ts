@@ -162,9 +162,11 @@ class Chance {
     const times = isTimed ? this.times() : { start: null, end: null };
     // An event that was changed by itself joins the others again in everything.
     if (isAlone(event)) return { how: 'edit', scope, to: { date: day, ...times }, ...texts, tellsGuests };
+    // On another day, the clocks may skip this hour.
+    const isSafe = !start || start < '01:00' || start >= '04:00';
     const to = this.of([
       { date, start, end },
-      { date: day, start, end },
+      { date: day, ...(isSafe ? { start, end } : times) },
       { date: day, ...times },
     ]);
     if (this.number(0, 2) === 0) return { how: 'drag', scope, to, tellsGuests };
