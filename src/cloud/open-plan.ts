@@ -85,7 +85,7 @@ function storeOf(
     picture,
     mark: state.mark,
     isCurrent,
-    isOfOtherBuild: !isKnown && buildConfig.builtAt !== '',
+    upgradedBy: isKnown ? undefined : buildConfig.builtAt || undefined,
     isForgettable,
   });
 }

@@ -21,7 +21,10 @@ async function openTab() {
   const { store } = opened;
   const screen = followedDiv('', () => [new Text(titles(store).join())]);
   document.body.append(screen);
-  onTestFinished(() => screen.remove());
+  onTestFinished(() => {
+    screen.remove();
+    store.stopSaving();
+  });
   return { store, screen };
 }
 
@@ -60,28 +63,23 @@ test('changes that are saved in one tab appear in the others, and edits in both 
   expect(third.store.data).toEqual(first.store.data);
 });
 
-/** Changes or opens the plan with a certain build, and waits until the next start has been prepared. */
-async function preparedFor(build: string, change: () => Promise<unknown>) {
-  Object.assign(buildConfig, { builtAt: build });
-  onTestFinished(() => void Object.assign(buildConfig, { builtAt: '' }));
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  await change();
-  await vi.advanceTimersByTimeAsync(6_000);
-  vi.useRealTimers();
-  await expect.poll(known).toBe(build);
-}
-
 const known = async () => {
   const found = await new DeviceRepository().load();
   return found.kind === 'data' && found.state.currentFor;
 };
 
+const setBuild = (builtAt: string) => void Object.assign(buildConfig, { builtAt });
+
 test('a plan in which the next start would correct nothing is recognised as such', async () => {
+  onTestFinished(() => setBuild(''));
+  setBuild('today');
   const { store } = await openTab();
-  await preparedFor('today', () => {
-    store.addTask('Milk');
-    return store.flush();
-  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  store.addTask('Milk');
+  await store.flush();
+  await vi.advanceTimersByTimeAsync(6_000);
+  vi.useRealTimers();
+  await expect.poll(known).toBe('today');
   expect((await openTab()).store.data).toEqual(store.data);
   // Such a plan is still checked.
   await damageStored((text) => text.replace('"title":"Milk"', '"title":{"a":[7]}'));
@@ -103,7 +101,10 @@ test('a plan that another build has stored needs its upgrade only once', async (
     const { templates, ...plan } = JSON.parse(text);
     return JSON.stringify(Object.fromEntries(Object.entries(plan).reverse()));
   });
-  await preparedFor('today', openTab);
+  onTestFinished(() => setBuild(''));
+  setBuild('today');
+  await openTab();
+  await expect.poll(known).toBe('today');
   const { mark } = (await new DeviceRepository().state()) ?? {};
   expect(titles((await openTab()).store)).toContain('Milk');
   expect(await new DeviceRepository().state()).toMatchObject({ mark, currentFor: 'today' });

@@ -1,13 +1,6 @@
 import { answerRequests } from '#foundation/worker-link.ts';
-import { changeStoredPlan, noteOfStoredPlan, openPlanDatabase, readStoredPlan } from './plan-database.ts';
-import {
-  type PlanSave,
-  type ReadPlan,
-  type SaveAnswer,
-  saveChanges,
-  saveWhole,
-  stateOf,
-} from './stored-plan.ts';
+import { changeStoredPlan, noteOfStoredPlan, openPlanDatabase } from './plan-database.ts';
+import { type PlanSave, type ReadPlan, type SaveAnswer, saveChanges, saveWhole } from './stored-plan.ts';
 
 // Runs in a worker, because reading and writing the whole plan would block the page.
 
@@ -40,20 +33,13 @@ async function save({ save, whole }: SaveRequest): Promise<SaveAnswer> {
   return made.answer;
 }
 
-/** Reads the stored plan, which isn't known here after it was stored whole. */
-async function readWhole(from: IDBDatabase): Promise<ReadPlan | undefined> {
-  const stored = await readStoredPlan(from);
-  return stored && { mark: stateOf(stored).mark, plan: JSON.parse(stored.text) };
-}
-
 /**
  * Notes for the next start whether a build would find anything to mend in the stored plan. To find out, the upgrade is
  * tried: operations can leave something behind that the upgrade would still change.
  */
 async function lookAhead({ build }: LookAhead): Promise<void> {
-  const found = read ?? (database && (await readWhole(database)));
-  if (!database || !found) return;
-  const { mark, plan } = found;
+  if (!database || !read) return;
+  const { mark, plan } = read;
   // The upgrade changes this plan, so it can't be used for the next save.
   read = undefined;
   const text = JSON.stringify(plan);

@@ -26,11 +26,8 @@ export interface KnownPlan {
   picture: PlanPicture;
   /** Whether the store's plan is exactly this one. */
   isCurrent?: boolean;
-  /**
-   * Whether another build has stored it. It is then stored whole once, because an upgrade can change its text without
-   * changing what it says, and every start would upgrade it again.
-   */
-  isOfOtherBuild?: boolean;
+  /** The build that has just upgraded it for the store. */
+  upgradedBy?: string | undefined;
   /** Identifies the stored text; undefined when the plan has yet to replace whatever is stored. */
   mark: PlanMark | undefined;
   /** Whether it is stored where a browser that is killed loses the last seconds. */
@@ -344,9 +341,10 @@ export class SavedPlan {
     return save;
   }
 
-  /** Saves now, unless the device already has the plan as this build stores it. */
+  /** Saves now, unless the device already has the plan. What only makes the next start quicker is not waited for. */
   async persistNews(): Promise<void> {
-    if (this.#stored.isOfOtherBuild || Object.keys(this.unsavedChanges).length > 0) await this.persist();
+    if (Object.keys(this.unsavedChanges).length > 0) await this.persist();
+    else if (this.#stored.upgradedBy) void this.persist();
   }
 
   async #save(): Promise<void> {
@@ -369,10 +367,9 @@ export class SavedPlan {
   #begin() {
     // Every recent change that is written down belongs either to this save or to the next one, never to both.
     this.#writeRecent();
-    const { picture: known, mark: base, isOfOtherBuild } = this.#stored;
+    const { picture: known, mark: base, upgradedBy } = this.#stored;
     const { picture } = this;
-    const isWhole = base === undefined || isOfOtherBuild;
-    const changes = isWhole ? undefined : changesBetween(known, picture);
+    const changes = base === undefined ? undefined : changesBetween(known, picture);
     const name = { tab: this.tab, number: this.#nextNumber(picture), planId: this.nameOfPlan() };
     // A fresh plan is based on itself, as it was before anybody changed it.
     const isFresh = base === undefined && known.size > 0;
@@ -381,6 +378,8 @@ export class SavedPlan {
       ...name,
       base,
       changes,
+      // What was done since the upgrade can leave something to mend.
+      currentFor: this.revision === 0 ? upgradedBy : undefined,
       ...fresh,
       ...this.standing(),
       leftOvers: this.#leftOvers,

@@ -70,8 +70,13 @@ export interface PlanSave {
   planId?: string | undefined;
   /** The mark of the stored text that the tab knows; undefined when it knows of none. */
   base: PlanMark | undefined;
-  /** What has changed since that text; undefined when the whole plan replaces it. */
+  /** What has changed since that text; undefined when the whole plan replaces another one. */
   changes: PlanChanges | undefined;
+  /**
+   * The build that has just upgraded the plan and would find nothing to mend in it. It is then stored whole, because an
+   * upgrade can change the text without changing what it says.
+   */
+  currentFor?: string | undefined;
   /** The last saves of tabs that were closed before they could save, and whose changes were taken in. */
   leftOvers?: Readonly<Record<string, number>>;
   /** Whether the plan has something that the account lacks. */
@@ -182,7 +187,7 @@ function answerAtOnce(stored: StoredPlan | undefined, save: PlanSave): SaveOutco
 }
 
 function saved(stored: StoredPlan | undefined, save: PlanSave, json: string): Saving<SaveOutcome> {
-  const { tab, number, planId } = save;
+  const { tab, number, planId, currentFor } = save;
   const text = seal + json;
   const known = stored && stateOf(stored);
   const { [tab]: _, ...others } = { ...known?.saves, ...save.leftOvers };
@@ -190,7 +195,8 @@ function saved(stored: StoredPlan | undefined, save: PlanSave, json: string): Sa
   const mark = markOf(save);
   const age = known && { age: (known.age ?? 0) + 1 };
   const size = { length: text.length, isSealed: true };
-  const state = { mark, ...size, ...age, planId, saves, ...standingAfter(known, save) };
+  const standing = standingAfter(known, save);
+  const state = { mark, ...size, ...age, planId, ...(currentFor && { currentFor }), saves, ...standing };
   return { answer: { kind: 'saved', mark }, store: { text, state, originText: save.originText } };
 }
 
@@ -228,7 +234,7 @@ export function saveChanges(
 ): Saving<SaveAnswer> & { read?: ReadPlan } {
   const answer = answerAtOnce(stored, save);
   if (answer) return { answer };
-  if (!stored || !save.changes || stateOf(stored).mark !== save.base)
+  if (!stored || !save.changes || save.currentFor || stateOf(stored).mark !== save.base)
     return { answer: { kind: 'incomplete' } };
   const plan = withChanges(known?.mark === save.base ? known.plan : JSON.parse(stored.text), save.changes);
   const saving = saved(stored, save, JSON.stringify(plan));
