@@ -51,7 +51,10 @@ const zones = [
   'Asia/Tokyo',
   'Pacific/Auckland',
 ];
-/** Zones in which no series here can begin in an hour that is skipped when the clocks change. */
+/**
+ * Zones in which no series here can begin in an hour that is skipped when the clocks change. One that begins in Auckland
+ * in the hour that comes twice, on April 5, may last an hour longer: that is the only difference that is known.
+ */
 const zonesElsewhere = ['Pacific/Honolulu', 'UTC', 'Asia/Kolkata', 'Asia/Tokyo', 'Pacific/Auckland'];
 const codes = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 

@@ -193,11 +193,14 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
     sameJson(times, seriesTimes(from, usual, {}, zone));
   const isSplit = Boolean(ended) && !isAsBefore;
   const now = asMoments(times, zone);
+  const cancelled = extraDays.map((day) => ({ day, changes: undefined }));
+  const exceptions = new Map<DayKey, SeriesException>();
+  for (const exception of [...exceptionsSince(isSplit ? planned : ''), ...cancelled]) {
+    // With a new rule, two may get to the same day. What somebody has changed counts more than what was cancelled.
+    if (!exceptions.get(exception.day)?.changes) exceptions.set(exception.day, exception);
+  }
   const changed = {
-    exceptions: [
-      ...exceptionsSince(isSplit ? planned : ''),
-      ...extraDays.map((day) => ({ day, changes: undefined })),
-    ],
+    exceptions: [...exceptions.values()],
     dayAfter: (day: DayKey) => {
       const before =
         [0, -1, 1].map((by) => addDays(day, by)).find((each) => dayHere(each, usual, zone) === day) ?? day;
@@ -213,7 +216,8 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
   const isSameClock =
     zone === (oldStart?.timeZone || currentTimeZone()) && isAllDay(times) === isAllDay(whole.event);
   const isSameTime = isSameClock && sameJson(times, seriesTimes(series.firstDay, whole.event, {}, zone));
-  const isSameRule = isSameClock && sameJson(move.lines, series.lines);
+  // A series ends at a moment, after which an event with a later hour would be lost.
+  const isSameRule = isSameTime && sameJson(move.lines, series.lines);
   const event = {
     ...copiedFields(rule?.length === 0 ? occurrence : whole.event),
     ...texts,
