@@ -501,6 +501,29 @@ test('a day that was deleted from a repeating event stays deleted when another d
   }
 });
 
+test('an event that was changed by itself stays when another device had moved its series to other days before', async () => {
+  const ann = await somebody();
+  const laptop = await deviceOf(ann);
+  const phone = await deviceOf(ann);
+  const date = todayKey();
+  const recurrence = ['RRULE:FREQ=DAILY;COUNT=3'];
+  const { id } = laptop.do((store) => store.addLocalSeries({ title: 'Lesson', date, recurrence }));
+  await run(laptop);
+  await run(phone);
+  laptop.do((store) => store.updateLocalSeries(id, { recurrence: ['RRULE:FREQ=DAILY;COUNT=1'] }));
+  await new Promise((done) => setTimeout(done, 5));
+  phone.do((store) => store.updateLocalCopy(store.events[1]?.id ?? '', { description: 'Bring the score' }));
+  await run(laptop);
+  await run(phone);
+  await run(laptop);
+  for (const device of [laptop, phone]) {
+    expect(device.do((store) => store.events.map((event) => [event.date, event.description]))).toEqual([
+      [date, null],
+      [addDays(date, 1), 'Bring the score'],
+    ]);
+  }
+});
+
 test('a device that has lost its plan takes that of the account, and doesn’t clear it', async () => {
   const ann = await somebody();
   const browser = new Browser();

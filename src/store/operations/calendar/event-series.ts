@@ -189,12 +189,19 @@ export const eventSeriesOperations = {
     const dayById = new Map(days.map((each) => [seriesCopyId(series.id, each), each]));
 
     const stale = [...copies.values()].filter((copy) => !dayById.has(copy.id));
-    removeCopies(this, stale);
+    const changedAt = series.updatedAt ?? series.createdAt;
+    // Another device has changed this event by itself, and didn't know yet that the series had left its day.
+    const standsAlone = ({ seriesOwn, syncedAt }: CalendarEvent) =>
+      !refresh && seriesOwn && syncedAt && syncedAt > changedAt;
+    removeCopies(
+      this,
+      stale.filter((copy) => !standsAlone(copy)),
+    );
+    for (const copy of stale.filter(standsAlone)) Object.assign(this.edit(copy), { seriesId: null });
     const first = firstToFill(series, day, daysOfCopies(stale.map(({ id }) => id)));
     const isDue = (date: DayKey) =>
       (date >= first && date <= last) || date === next || (refresh && date === near[0]);
     const now = new Date().toISOString();
-    const changedAt = series.updatedAt ?? series.createdAt;
     const missing: CalendarEvent[] = [];
     for (const [id, date] of dayById) {
       const copy = copies.get(id);
