@@ -1,5 +1,8 @@
 import { recordById } from '#foundation/records.ts';
+import { sameJson } from '#plan/changes/change-lists.ts';
 import type { Note } from '#plan/document/note-types.ts';
+import type { StoredSketch } from '#plan/document/sketch-types.ts';
+import { withSketch } from '#plan/notes/sketch/sketches.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import type { ShellCore } from './shell-core.ts';
 
@@ -87,21 +90,21 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
 }
 
 /**
- * Returns a function that puts back the sketches that notes have lost since they were as given. Undefined if there are
- * none.
+ * Returns a function that puts back what was drawn in notes until they were as given, and is gone now. Undefined if all is
+ * still there.
  */
-function sketchReturner(store: PlanStore, before: readonly Note[]): (() => void) | undefined {
-  const lostIn = ({ id, sketches = [] }: Note) => {
+function drawingReturner(store: PlanStore, before: readonly Note[]): (() => void) | undefined {
+  const lost = before.flatMap(({ id, sketches = [] }) => {
     const note = recordById(store.data.notes, id);
-    return note ? sketches.filter((sketch) => !recordById(note.sketches, sketch.id)) : [];
-  };
-  const lacking = before.filter((note) => lostIn(note).length > 0);
-  if (lacking.length === 0) return undefined;
+    const isLost = (sketch: StoredSketch) => !sameJson(recordById(note?.sketches, sketch.id), sketch);
+    return note ? sketches.filter(isLost).map((sketch) => ({ id, sketch })) : [];
+  });
+  if (lost.length === 0) return undefined;
   return () =>
-    store.batch('Added a sketch', () => {
-      for (const note of lacking) {
-        const { sketches = [] } = recordById(store.data.notes, note.id) ?? {};
-        store.updateNote(note.id, { sketches: [...sketches, ...lostIn(note)] });
+    store.batch('Put a sketch back', () => {
+      for (const { id, sketch } of lost) {
+        const { sketches } = recordById(store.data.notes, id) ?? {};
+        store.updateNote(id, { sketches: withSketch(sketches, sketch) });
       }
     });
 }
@@ -123,8 +126,8 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
   if (isPageGone) go('today');
   const text = sayUndone(label);
   if (!removed) {
-    const returnSketches = sketchReturner(store, drawn);
-    toast(text, returnSketches && 'Put it back', returnSketches);
+    const returnDrawing = drawingReturner(store, drawn);
+    toast(text, returnDrawing && 'Put it back', returnDrawing);
     return;
   }
   const putBack = () => {

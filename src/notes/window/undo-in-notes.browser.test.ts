@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { removeToasts } from '#foundation/ui/toasts.ts';
 import { makeNote, makeTask } from '#kit/plans.ts';
 import { press as pressButton, toastText } from '#kit/screen.ts';
+import { makeSketch, makeStroke } from '#kit/sketches.ts';
 import { makeStore } from '#kit/stores.ts';
 import { shellToast } from '#shell/toast.ts';
 import { undoNewest } from '#shell/undo.ts';
@@ -60,19 +62,27 @@ test('texts of closed notes come back in the order in which they and everything 
   expect([undo(), undo()]).toEqual(['Undone — wrote in “Plan”.', 'Undone — something older.']);
 });
 
-test('in a text, Ctrl+Z changes only that, and outside it takes back a sketch, which can be put back', async () => {
-  const sketches = () => store.data.notes[0]?.sketches?.map(({ id }) => id);
+test('in a text, Ctrl+Z changes only that, and outside it takes back drawing, which can be put back', async () => {
+  const sketches = () => store.data.notes[0]?.sketches;
+  const begun = makeSketch({ id: 'sk-map' });
+  const drawn = { ...begun, strokes: [makeStroke([[10, 20]])] };
   await writeIn('n-plan', ' soon');
-  store.batch('Added a sketch', () => store.updateNote('n-plan', { sketches: [{ id: 'sk-map' }] }));
+  store.batch('Added a sketch', () => store.updateNote('n-plan', { sketches: [begun] }));
+  store.batch('Drew on the sketch', () => store.updateNote('n-plan', { sketches: [drawn] }));
   const press = () => userEvent.keyboard('{Control>}z{/Control}');
   await press();
   await press();
-  expect([document.querySelector('.tw .rich-body')?.textContent, sketches()]).toEqual([
-    'Go north',
-    ['sk-map'],
-  ]);
+  expect([document.querySelector('.tw .rich-body')?.textContent, sketches()]).toEqual(['Go north', [drawn]]);
   closeNote();
-  expect([undo(), sketches()]).toEqual(['Undone — added a sketch.', undefined]);
+  expect([undo(), sketches()]).toEqual(['Undone — drew on the sketch.', [begun]]);
   pressButton('Put it back');
-  expect(sketches()).toEqual(['sk-map']);
+  expect(sketches()).toEqual([drawn]);
+  removeToasts();
+  expect([undo(), undo(), sketches()]).toEqual([
+    'Undone — put a sketch back.',
+    'Undone — added a sketch.',
+    undefined,
+  ]);
+  pressButton('Put it back');
+  expect(sketches()).toEqual([begun]);
 });
