@@ -501,28 +501,43 @@ test('a day that was deleted from a repeating event stays deleted when another d
   }
 });
 
-test('an event that was changed by itself stays when another device had moved its series to other days before', async () => {
-  const ann = await somebody();
-  const laptop = await deviceOf(ann);
-  const phone = await deviceOf(ann);
-  const date = todayKey();
-  const recurrence = ['RRULE:FREQ=DAILY;COUNT=3'];
-  const { id } = laptop.do((store) => store.addLocalSeries({ title: 'Lesson', date, recurrence }));
-  await run(laptop);
-  await run(phone);
-  laptop.do((store) => store.updateLocalSeries(id, { recurrence: ['RRULE:FREQ=DAILY;COUNT=1'] }));
-  await new Promise((done) => setTimeout(done, 5));
-  phone.do((store) => store.updateLocalCopy(store.events[1]?.id ?? '', { description: 'Bring the score' }));
-  await run(laptop);
-  await run(phone);
-  await run(laptop);
-  for (const device of [laptop, phone]) {
-    expect(device.do((store) => store.events.map((event) => [event.date, event.description]))).toEqual([
-      [date, null],
-      [addDays(date, 1), 'Bring the score'],
-    ]);
-  }
-});
+test.each(['before', 'after'])(
+  'what was written in a single event %s another device has moved its series isn’t lost',
+  async (when) => {
+    const ann = await somebody();
+    const laptop = await deviceOf(ann);
+    const phone = await deviceOf(ann);
+    const date = todayKey();
+    const recurrence = ['RRULE:FREQ=DAILY;COUNT=3'];
+    const { id } = laptop.do((store) => store.addLocalSeries({ title: 'Lesson', date, recurrence }));
+    await run(laptop);
+    await run(phone);
+    const write = () =>
+      phone.do((store) =>
+        store.updateLocalCopy(store.events[1]?.id ?? '', { description: 'Bring the score' }),
+      );
+    if (when === 'before') write();
+    await new Promise((done) => setTimeout(done, 5));
+    laptop.do((store) => store.updateLocalSeries(id, { recurrence: ['RRULE:FREQ=DAILY;COUNT=1'] }));
+    await new Promise((done) => setTimeout(done, 5));
+    if (when === 'after') write();
+    await run(laptop);
+    await run(phone);
+    await run(laptop);
+    // The later change counts. What it has overruled is in the trash.
+    if (when === 'before') laptop.do((store) => store.restoreFromTrash(store.trash[0]?.id ?? ''));
+    laptop.do((store) => store.fillLocalSeries());
+    await run(laptop);
+    await run(phone);
+    const read = (store: PlanStore) => store.events.map((event) => [event.date, event.description]).sort();
+    for (const device of [laptop, phone]) {
+      expect(device.do(read)).toEqual([
+        [date, null],
+        [addDays(date, 1), 'Bring the score'],
+      ]);
+    }
+  },
+);
 
 test('a device that has lost its plan takes that of the account, and doesn’t clear it', async () => {
   const ann = await somebody();

@@ -44,6 +44,8 @@ const removalOf = (key: string, record: OverruledRecord['record']): ChangeEntry 
 /** Makes an entry of its own for a record whose removal had left none, for example because it was an undo. */
 function putAlone(plan: PlanDocument, { key, record }: OverruledRecord): void {
   const id = String(record.id);
-  const entry = trashEntryOf(plan, [removalOf(key, record)], stableId('tr', `${id} ${plan.tombs?.[id]}`));
+  // The series of an event that was changed by itself has left its day, so the event returns without it.
+  const removal = removalOf(key, record.seriesOwn ? { ...record, seriesId: null } : record);
+  const entry = trashEntryOf(plan, [removal], stableId('tr', `${id} ${plan.tombs?.[id]}`));
   if (entry) putInTrash(plan, entry);
 }
