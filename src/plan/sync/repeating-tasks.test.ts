@@ -204,12 +204,21 @@ test('whatever two devices do with a series, it goes on once, with all that was 
     ['phone', 'add a step'],
     ['desk', 'move to the 9th'],
   ];
+  const tickedAfterUntick: Step[] = [
+    ['phone', 'tick'],
+    ['phone', 'sync'],
+    ['desk', 'sync'],
+    ['phone', 'untick'],
+    ['phone', 'sync'],
+    ['desk', 'tick'],
+    ['phone', 'add a step'],
+  ];
   fc.assert(
     fc.property(fc.array(step, { maxLength: 12, size: 'max' }), (steps) => {
       const { tasks } = planAfter(steps, merge);
       const followed = new Set(tasks.map(({ spawnedFrom }) => spawnedFrom));
       expect(tasks.filter(({ id }) => !followed.has(id)).map(({ status }) => status)).toEqual(['open']);
     }),
-    { numRuns, examples: [[usedAndUnticked]] },
+    { numRuns, examples: [[usedAndUnticked], [tickedAfterUntick]] },
   );
 }, 600_000);

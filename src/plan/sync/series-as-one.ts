@@ -47,7 +47,11 @@ export function withSeriesAsOne(
   for (const first of base.tasks) {
     if (first.status !== 'open' || !first.repeat) continue;
     const sides = [mine, theirs].map(({ tasks }) => recordById(tasks, first.id));
-    if (!sides.some(Boolean) || sides.some((task) => alike(task, first))) continue;
+    const same = sides.map((task) => alike(task, first));
+    if (!sides.some(Boolean) || !same.includes(false)) continue;
+    // A side that has left it as it was can still have the tasks after it, which the other one has unticked.
+    const idle = [mine, theirs][same.indexOf(true)];
+    if (idle && !recordById(idle.tasks, nextOccurrenceId(first))) continue;
     // One that was unticked is a day of its own. The series goes on with a later one.
     if (recordById(base.tasks, nextOccurrenceId(first))) continue;
     const courses = [courseFrom(base, mine, first), courseFrom(base, theirs, first)] as const;
