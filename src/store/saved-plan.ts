@@ -458,6 +458,8 @@ export class SavedPlan {
 
   #noteFailure(error: unknown): void {
     if (this.#isStopped) return;
+    // Nobody misses a save that would only have made the next start quicker.
+    if (this.#stored.upgradedBy && Object.keys(this.unsavedChanges).length === 0) return;
     this.saveError = failureText(error);
     this.saveErrorAt ??= new Date().toISOString();
     this.tellListeners();

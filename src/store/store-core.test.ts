@@ -494,6 +494,18 @@ describe('saving', () => {
     expect(saved.map(({ tasks }) => tasks[0]?.title)).toEqual(['B']);
   });
 
+  test('of an upgraded plan is missed only if something has changed', async () => {
+    const plan = makePlan();
+    const stored = { picture: takePicture(plan), mark: 'first', upgradedBy: 'today' };
+    const store = new PlanStore(plan, failing({ broken: true }, []), stored);
+    await store.persistNews();
+    await store.flush();
+    expect(store.saveError).toBeUndefined();
+    addTask(store, 'A');
+    await store.flush();
+    expect(store.saveError).toBeDefined();
+  });
+
   test('is not prevented by a screen that fails', async () => {
     vi.useFakeTimers();
     const saved: PlanDocument[] = [];
