@@ -36,11 +36,15 @@ export interface StoredSeries extends WholeSeries {
 export async function readSeries(
   client: Calendars,
   calendarId: string,
-  { id, recurringEventId = id }: SavedEvent,
+  occurrence: SavedEvent,
   toCalendar: string,
 ): Promise<StoredSeries> {
-  const event = await client.getEvent(calendarId, recurringEventId);
-  const events = await client.listExceptions(calendarId, event);
+  const { recurringEventId: id = occurrence.id } = occurrence;
+  // Both at once, because somebody may be waiting.
+  const [event, events] = await Promise.all([
+    client.getEvent(calendarId, id),
+    client.listExceptions(calendarId, { ...occurrence, id }),
+  ]);
   const isWhole = isLocalCalendarId(calendarId) && toCalendar === calendarId;
   return { event, exceptions: exceptionsAmong(events, event, isWhole) };
 }

@@ -64,9 +64,10 @@ interface CountedSeries {
 }
 
 /**
- * A series repeats on the clock of the time zone in which it was made, and keeps it if possible. A new rule was chosen
- * on the plan's days, and is converted. With new times, or if no rule says the same there, the series changes to the
- * plan's time zone, as it does in the plan's own calendar. It then has the hours that the changed event has in the plan.
+ * A series repeats on the clock of the time zone in which it was made, and keeps it if possible, also with new times. A
+ * new rule was chosen on the plan's days, and is converted. If it comes together with new times, or if no rule says the
+ * same there, the series changes to the plan's time zone, as it does in the plan's own calendar. It then has the hours
+ * that the changed event has in the plan.
  */
 function countedSeries(
   { event, exceptions }: WholeSeries,
