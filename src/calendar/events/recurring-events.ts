@@ -19,7 +19,7 @@ import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 
 /** Options for saving a series. */
-export interface SeriesWrite extends Partial<SeriesTarget> {
+export interface SeriesWrite extends Partial<Omit<SeriesTarget, 'occurrenceId'>> {
   /** The new recurrence lines, if the repetition was changed. Empty for an event that no longer repeats. */
   rule?: string[] | undefined;
   /** The client for the calendar. Without it, the usual one is used. */
@@ -77,7 +77,13 @@ async function saveSeries(
   const series = await readSeries(client, calendarId, occurrence, toCalendar);
   const goesTo = toCalendar === calendarId ? undefined : isLocalCalendarId(toCalendar) ? 'own' : 'other';
   const changed = changeSeries(series, { occurrence, scope, changes, rule, goesTo });
-  const target = { toCalendar, notify, newId: newId ?? newGoogleEventId(), onNoted };
+  const target = {
+    occurrenceId: occurrence.id,
+    toCalendar,
+    notify,
+    newId: newId ?? newGoogleEventId(),
+    onNoted,
+  };
   const to = await writeSeries(client, calendarId, series, changed, target);
   return { from: series.event.id, to, dayAfter: changed.dayAfter, taken: changed.taken };
 }

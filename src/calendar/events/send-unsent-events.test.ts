@@ -18,7 +18,7 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
-import { moveRecurringEvent } from './recurring-events.ts';
+import { moveRecurringEvent, saveFollowing } from './recurring-events.ts';
 import { saveToSeries } from './save-draft.ts';
 import { sendLeftEvent } from './send-unsent-events.ts';
 
@@ -352,3 +352,41 @@ test('an event whose move to the plan’s own calendar was interrupted is there 
   ]);
   expect(store.data.tasks.map((task) => eventOfTask(store.data, task)?.title)).toEqual(['Fair', 'Trip']);
 });
+
+test.each([false, true])(
+  'following events whose move to the plan’s own calendar was interrupted are there once (arrived: %s)',
+  async (hasArrived) => {
+    const stored = emptyDeviceStorage();
+    await ann.addEvent({ summary: 'Choir', ...times(19), recurrence: ['RRULE:FREQ=WEEKLY;COUNT=4'] });
+    const events = await shown();
+    const store = makeStore({
+      calendar: {
+        connectedAs: ann.address,
+        sources: [{ ...workCalendar, id: calendarId }],
+        lastSyncedAt: null,
+        lastError: null,
+      },
+      events: [...events],
+      tasks: events.map(({ id, date }) => makeTask(date, { eventId: id })),
+    });
+    client.useLocal(makeLocalCalendarSource(store));
+    setGoogleSyncLoading(async () =>
+      store.replaceEventWindow('2026-03-01', '2026-04-30', await shown(), [calendarId]),
+    );
+    const third = await client.getEvent(calendarId, events[2]?.id ?? '');
+    // The series, its changed events and the third event are read before the series ends.
+    const closed = closeAt(3, hasArrived);
+    void saveFollowing(calendarId, third, {}, { toCalendar: localCalendarId });
+    await closed;
+    onRequest = (send) => send();
+    const [unsent = ''] = [...stored.values()].filter((text) => text.includes('movedTo'));
+    await sendLeftEvent(store, JSON.parse(unsent));
+    expect(store.data.events.map(({ date, sourceId }) => [date, sourceId]).sort()).toEqual([
+      ['2026-03-10', calendarId],
+      ['2026-03-17', calendarId],
+      ['2026-03-24', localCalendarId],
+      ['2026-03-31', localCalendarId],
+    ]);
+    for (const task of store.data.tasks) expect(eventOfTask(store.data, task)?.date).toBe(task.title);
+  },
+);

@@ -115,6 +115,7 @@ async function endNew(store: PlanStore, { id, sourceId }: CalendarEvent): Promis
 export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Promise<void> {
   const { event, scope, time, isBegun, fields, changes, drafts } = unsent;
   const { sourceId, title } = event;
+  const taken = placeTaken(unsent);
   const tell = (text: string) => showCalendarProblem(`“${title}”: ${text}`);
   const refuse = async (error: unknown) => {
     if (error instanceof PlanLeftError) return;
@@ -141,10 +142,9 @@ export async function sendLeftEvent(store: PlanStore, unsent: UnsentEvent): Prom
   // Nothing has arrived, so answers that were stored for continuing may be outdated.
   if (standing === 'as before') Object.assign(unsent, { answers: [], isBegun: false });
   const isDone = standing === (time || fields || changes ? 'as left' : 'deleted');
-  if (isDone && scope === 'this') {
+  if (isDone && (scope === 'this' || taken)) {
     settleUnsentEvent(unsent, true);
     if (fields) await endNew(store, event);
-    const taken = placeTaken(unsent);
     if (taken) await afterWrite(store, sourceId, taken);
   } else if (fields) {
     try {

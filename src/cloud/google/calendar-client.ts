@@ -291,8 +291,10 @@ export class GoogleCalendarClient extends GoogleConnection implements Calendars 
     const whole = as ?? (await this.#movedWhole(calendarId, event, target ? 'own' : 'other'));
     const moved = await createSeries(this, targetId, whole, { id: newGoogleEventId(eventId), notify });
     try {
-      if (own) own.remove(eventId);
-      else await this.#deleteMoved(calendarId, event, moved.id, { notify, onNoted });
+      const ended = as?.ended;
+      if (!own) await this.#deleteMoved(calendarId, event, moved.id, { notify, onNoted, ended });
+      else if (ended) own.saveRaw(event.recurringEventId ?? eventId, { recurrence: ended });
+      else own.remove(eventId);
     } catch (error) {
       await this.deleteEvent(targetId, moved.id).catch(() => {});
       throw error;
@@ -308,27 +310,32 @@ export class GoogleCalendarClient extends GoogleConnection implements Calendars 
   }
 
   /**
-   * Deletes an event at Google that was copied to the plan's own calendar. Only fails if the event is still at Google.
-   * Until Google has answered, the deletion is stored, so that the event is neither lost nor there twice.
+   * Deletes an event at Google that was copied to the plan's own calendar, or ends its series if the following ones were
+   * copied, too. Only fails if the event is still at Google. Until Google has answered, the deletion is stored, so that
+   * the event is neither lost nor there twice.
    */
   async #deleteMoved(
     calendarId: string,
     event: SavedEvent,
     movedTo: string,
-    { notify, onNoted }: { notify: boolean; onNoted: () => void },
+    { notify, onNoted, ended }: { notify: boolean; onNoted: () => void; ended: string[] | undefined },
   ): Promise<void> {
-    const { id, recurrence } = event;
+    const { id, recurrence, recurringEventId = id } = event;
     const [first] = importGoogleEvent(event, calendarId, '');
     // Somebody else has deleted it.
     if (!first) return;
     const which = recurrence?.length
       ? ({ event: { ...first, seriesId: id }, scope: 'all' } as const)
-      : ({ event: first, scope: 'this' } as const);
+      : ({ event: first, scope: ended ? 'following' : 'this' } as const);
     const tellsGuests = notify && hasGuestsToTell(first);
     const unsent = noteUnsentEvent({ ...which, firstDay: first.date, movedTo, notify: tellsGuests });
     onNoted();
+    const remove = async () => {
+      if (!ended) await this.deleteEventNotify(calendarId, id, tellsGuests);
+      else await this.saveRaw(calendarId, recurringEventId, { recurrence: ended }, { notify: tellsGuests });
+    };
     try {
-      await sendPatiently(() => this.deleteEventNotify(calendarId, id, tellsGuests), unsent);
+      await sendPatiently(remove, unsent);
       settleUnsentEvent(unsent, true);
     } catch (error) {
       const isThere = await this.getEvent(calendarId, id, false).then(

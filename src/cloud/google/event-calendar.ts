@@ -35,8 +35,11 @@ export interface MoveOptions {
   notify?: boolean;
   /** Called when the event will arrive even if the page is closed. */
   onNoted?: (() => void) | undefined;
-  /** What becomes of a series that changes at the same time. */
-  as?: WholeSeries | undefined;
+  /**
+   * What becomes of a series that changes at the same time. If only an event and the following ones move, `ended` has the
+   * recurrence lines with which the old series ends.
+   */
+  as?: (WholeSeries & { ended?: string[] | undefined }) | undefined;
 }
 
 /** The functions for reading and changing events in all calendars. */

@@ -171,7 +171,7 @@ export function isMeantBy({
 
 /** For an event that is deleted because it has moved to the plan's own calendar: what has taken its place there. */
 export function placeTaken({ event, movedTo }: UnsentEvent): MovedSeries | undefined {
-  return movedTo === undefined ? undefined : { from: calendarEventId(event), to: movedTo };
+  return movedTo === undefined ? undefined : { from: event.seriesId ?? calendarEventId(event), to: movedTo };
 }
 
 /** Sends a change that is stored, and settles it. If the person signs out, it fails with a `PlanLeftError`. */

@@ -179,6 +179,8 @@ async function updateSeries(
 
 /** Where a changed series goes, and who is told. */
 export interface SeriesTarget {
+  /** The id of the event that somebody has changed. */
+  occurrenceId: string;
   toCalendar: string;
   /** The id for the new series, if a part of the old one becomes one. */
   newId: string;
@@ -193,15 +195,15 @@ export async function writeSeries(
   calendarId: string,
   before: StoredSeries,
   after: ChangedSeries,
-  { toCalendar, newId, notify, onNoted }: SeriesTarget,
+  { occurrenceId, toCalendar, newId, notify, onNoted }: SeriesTarget,
 ): Promise<string> {
   const { id, recurrence } = before.event;
+  const isMoved = toCalendar !== calendarId;
+  if (isMoved && [calendarId, toCalendar].some(isLocalCalendarId)) {
+    const first = after.ended ? occurrenceId : id;
+    return (await client.moveEvent(calendarId, first, toCalendar, { notify, onNoted, as: after })).id;
+  }
   if (!after.ended) {
-    const isMoved = toCalendar !== calendarId;
-    const isOwn = [calendarId, toCalendar].some(isLocalCalendarId);
-    if (isMoved && isOwn) {
-      return (await client.moveEvent(calendarId, id, toCalendar, { notify, onNoted, as: after })).id;
-    }
     // Between calendars at Google, a series takes its exceptions along.
     if (isMoved) await client.moveEvent(calendarId, id, toCalendar);
     try {
@@ -215,10 +217,8 @@ export async function writeSeries(
 
   // The new series is created first. If that fails, the old one is still complete.
   const made = await createSeries(client, toCalendar, after, { id: newId, notify });
-  // In the plan's own calendar, there are no guests. So they are told that the events are over, and of nothing else.
-  const leavesGuests = isLocalCalendarId(toCalendar) && !isLocalCalendarId(calendarId);
   try {
-    await client.saveRaw(calendarId, id, { recurrence: after.ended }, { notify: notify && leavesGuests });
+    await client.saveRaw(calendarId, id, { recurrence: after.ended });
   } catch (error) {
     // The old series may have been shortened even though the answer was an error. Unless restoring it succeeds, the new
     // series stays: showing events twice is better than losing them.
