@@ -6,7 +6,7 @@ import type { SyncFacts } from '#plan/sync/sync-facts.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { AccountOperations, unwantedApp } from './account/account-operations.ts';
 import { wereSignedOut } from './account/account-session.ts';
-import { clockOff, isClockRight } from './account/device-clock.ts';
+import { ClockWatch, clockOff, isClockRight } from './account/device-clock.ts';
 import {
   completeSession,
   forgetOauthStart,
@@ -86,8 +86,7 @@ export class SyncEngine extends AccountOperations {
   #timer: ReturnType<typeof setTimeout> | undefined;
   #listening = false;
   #watching = false;
-  /** When the page was opened, as the clock had it at the last check. That only changes when the clock is set. */
-  #openedAt = 0;
+  readonly #clock = new ClockWatch();
   readonly #pushedListeners = new Set<() => void>();
 
   /** `onChange` is called when syncing has come to rest, possibly with another plan. */
@@ -417,15 +416,6 @@ export class SyncEngine extends AccountOperations {
     }
   }
 
-  /** Lets the session be renewed, which tells the time, if the clock was wrong and may have been set since. */
-  #checkClock(): void {
-    const { session } = this;
-    const openedAt = Date.now() - performance.now();
-    if (!session || !clockOff() || Math.abs(openedAt - this.#openedAt) < 60_000) return;
-    this.#openedAt = openedAt;
-    writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
-  }
-
   async #cycle(): Promise<void> {
     await this.plan.tabs.hold(async () => {}).catch(() => {});
     if (!this.client || !this.hasSession) return;
@@ -435,8 +425,11 @@ export class SyncEngine extends AccountOperations {
     this.#keepalive = false;
     let cycle: SyncCycle | undefined;
     try {
-      // A page that is being closed might not get the answer.
-      if (!keepalive) this.#checkClock();
+      const { session } = this;
+      // A new session tells whether the clock is right now.
+      if (session && clockOff() && this.#clock.wasSet(session)) {
+        writeSharedJson(sessionKey, { ...session, expiresAt: 0 });
+      }
       await this.ensureFresh();
       if (!this.session) return;
       const end = await this.withSession((client, session) => {

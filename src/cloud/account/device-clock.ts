@@ -1,5 +1,5 @@
 import { plural } from '#foundation/text.ts';
-import { isFresh, storedSession } from './session.ts';
+import { defaultLifetime, isFresh, nowInSeconds, type Session, storedSession } from './session.ts';
 
 /** In minutes. Nobody notices less. */
 const tolerated = 5;
@@ -28,4 +28,19 @@ export function clockOff(): string | undefined {
 export function isClockRight(): boolean {
   const session = storedSession();
   return !session || (session.clockAhead !== undefined && isFresh(session) && !clockOff());
+}
+
+/** When the page was opened, as the clock has it. That only changes when the clock is set. */
+const pageBegan = () => Date.now() - performance.now();
+
+/** Notices when somebody sets the clock of this device. */
+export class ClockWatch {
+  #pageBegan = pageBegan();
+
+  /** Whether the clock was set since the last call, or set back since a session began, while no page was open. */
+  wasSet({ expiresAt }: Session): boolean {
+    const before = this.#pageBegan;
+    this.#pageBegan = pageBegan();
+    return Math.abs(this.#pageBegan - before) > 60_000 || expiresAt > nowInSeconds() + defaultLifetime;
+  }
 }

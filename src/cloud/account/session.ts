@@ -23,7 +23,8 @@ export interface Session {
 export const sessionKey = 'orvane.session.v1';
 const oauthStartedKey = 'orvane.oauth.started';
 const oauthPatienceMs = 30 * 60_000;
-const defaultLifetime = 3600;
+/** How long tokens last, in seconds. */
+export const defaultLifetime = 3600;
 /** A token that expires sooner than this is renewed before it is used. */
 const freshForSeconds = 60;
 
