@@ -44,6 +44,7 @@ const deeds = {
 
 const allDeeds = {
   ...deeds,
+  'put off to today': (store: PlanStore, { id }: Task) => store.pushTaskWith(id, todayKey(), '12:00'),
   'delete the series': (store: PlanStore, { id }: Task) => store.deleteTask(id),
   'answer its last reminder': (store: PlanStore, { id }: Task) =>
     store.toggleTaskDone(id, { upTo: todayKey() }),
@@ -134,6 +135,17 @@ test.each<[string, Step[], string[]]>([
       ['phone', 'answer its last reminder'],
     ],
     ['done 2026-03-02', 'done 2026-03-03', 'open 2026-03-04'],
+  ],
+  [
+    'was put off on one device, and ticked there, too, before it knew that the other had done it',
+    [
+      ['phone', 'tick'],
+      ['desk', 'put off to today', 1],
+      ['desk', 'sync'],
+      ['phone', 'sync'],
+      ['desk', 'tick'],
+    ],
+    ['done 2026-03-02', 'open 2026-03-04'],
   ],
 ])('a series goes on on the right day when it %s', (_, steps, expected) => {
   setClock('2026-03-02T10:00:00.000Z');

@@ -10,6 +10,7 @@ import {
   nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
+  usualDay,
   usualStart,
 } from '#plan/tasks/task-series.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
@@ -129,7 +130,7 @@ const isChosen = ({ before, after }: Change): boolean =>
 
 /** The day that a task had before somebody chose another one. */
 const usualDayOf = (change: Change): string =>
-  (isChosen(change) ? change.before : change.after).scheduledFor ?? '';
+  usualDay(isChosen(change) ? change.before : change.after) ?? '';
 
 /** The day for which a task is over. */
 const pastDayOf = ({ before, after }: Change): string =>
