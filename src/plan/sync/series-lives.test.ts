@@ -31,6 +31,13 @@ const openStore = (plan: PlanDocument) => new PlanStore(structuredClone(plan), {
 const openIn = ({ tasks }: PlanDocument): Task | undefined =>
   tasks.find(({ id, status }) => status === 'open' && !tasks.some(({ spawnedFrom }) => spawnedFrom === id));
 
+/** The last task of the series that is done. */
+const lastDoneIn = ({ tasks }: PlanDocument): Task | undefined =>
+  tasks
+    .filter(({ status }) => status === 'done')
+    .toSorted((one, other) => String(one.scheduledFor).localeCompare(String(other.scheduledFor)))
+    .at(-1);
+
 const onDay = ({ tasks }: PlanDocument, day: string | null): Task[] =>
   tasks.filter(({ scheduledFor }) => scheduledFor === day);
 
@@ -45,7 +52,10 @@ const presses = {
     store.updateTask(id, { scheduledStart: `12:${word.slice(1).padStart(2, '0')}` }),
 } as const;
 
-type Kind = keyof typeof presses;
+/** These, and what can be pressed at the last task that is done. */
+const allPresses = { ...presses, untick: presses.tick } as const;
+
+type Kind = keyof typeof allPresses;
 type Step = readonly [device: number, kind: Kind | 'sync', hoursLater: number];
 
 /** A press as it was on its device. */
@@ -94,7 +104,7 @@ function lifeOf(rule: RepeatRule, clocks: readonly number[], steps: readonly Ste
     const written = now + (clocks[at] ?? 0);
     vi.setSystemTime(written);
     const device = devices[at];
-    const open = device && openIn(device.store.data);
+    const open = device && (kind === 'untick' ? lastDoneIn : openIn)(device.store.data);
     // What counts from when it was done is not done days ahead.
     const isAhead = rule.from === 'completed' && String(open?.scheduledFor) > todayKey();
     if (kind === 'sync') sync(at);
@@ -102,7 +112,7 @@ function lifeOf(rule: RepeatRule, clocks: readonly number[], steps: readonly Ste
       const day = String(open.scheduledFor);
       const sameDay = onDay(device.store.data, day).length - 1;
       const press = { kind, word: `w${index}`, at: written, day, sameDay, known: new Set(device.known) };
-      presses[kind](device.store, open, press.word);
+      allPresses[kind](device.store, open, press.word);
       device.known.add(press);
       device.isAhead = true;
     }
@@ -140,11 +150,11 @@ function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocu
     const open = openIn(store.data);
     if (!open) continue;
     const its = onDay(store.data, day)[sameDay] ?? open;
-    if (kind !== 'tick' && kind !== 'skip') presses[kind](store, open, word);
+    if (kind !== 'tick' && kind !== 'skip') allPresses[kind](store, open, word);
     else if (its.status === 'open') {
       const isOther = day !== its.scheduledFor;
       if (isOther) bringTo(its, day);
-      presses[kind](store, its, word);
+      allPresses[kind](store, its, word);
       // One for a day that was left out doesn't bring back the days after it.
       if (isOther) goOn(open.scheduledFor);
     } else {
@@ -159,18 +169,20 @@ function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocu
   return store.data;
 }
 
+const wordsOf = ({ steps = [], note }: Task): string[] =>
+  [...steps.map(({ text }) => text), ...(note ?? '').split('\n')].filter(Boolean).sort();
+
 const told = ({ tasks }: PlanDocument, end: string): string[] =>
   tasks
     .map((task) => {
-      const { status, scheduledFor, scheduledStart, deadline, remindAt, steps = [], note = '' } = task;
-      const words = [...steps.map(({ text }) => text), ...note.split('\n')].filter(Boolean).sort();
+      const { status, scheduledFor, scheduledStart, deadline, remindAt } = task;
       const isOpen = status === 'open';
       // A reminder that is over makes no difference any more.
       const isAhead = String(remindAt) > end;
       return [
         status,
         scheduledFor,
-        ...(isOpen ? [scheduledStart, `due ${deadline}`, isAhead ? remindAt : '', ...words] : []),
+        ...(isOpen ? [scheduledStart, `due ${deadline}`, isAhead ? remindAt : '', ...wordsOf(task)] : []),
       ].join(' ');
     })
     .sort();
@@ -195,22 +207,51 @@ test('a series ends after the last of its days, whichever device has done which,
   ]);
 });
 
-test('a series that several devices have gone on with is as if one had done it all', () => {
-  setClock(new Date(start).toISOString());
-  const kinds = [...(Object.keys(presses) as Kind[]), 'tick', 'sync', 'sync'] as const;
+/** The rule, the clocks and the steps of a random life, with some further presses. */
+function someLife(...more: readonly Kind[]) {
+  const kinds = [...(Object.keys(presses) as Kind[]), 'tick', ...more, 'sync', 'sync'] as const;
   const step = fc.tuple(fc.nat(2), fc.constantFrom(...kinds), fc.constantFrom(0, 0, 1, 24, 72));
   // No two presses have the same time: either order of these would do.
   const clock = fc.constantFrom(0, 0, -3.5 * minute, 10.5 * minute, -30.1 * hour);
+  return [
+    fc.constantFrom(...rules),
+    fc.array(clock, { minLength: 2, maxLength: 3 }),
+    fc.array(step, { maxLength: 12, size: 'max' }),
+  ] as const;
+}
+
+test('a series that several devices have gone on with is as if one had done it all', () => {
+  setClock(new Date(start).toISOString());
   fc.assert(
-    fc.property(
-      fc.constantFrom(...rules),
-      fc.array(clock, { minLength: 2, maxLength: 3 }),
-      fc.array(step, { maxLength: 12, size: 'max' }),
-      (rule, clocks, steps) => {
-        const { first, plan, pressed, end } = lifeOf(rule, clocks, steps);
-        expect(told(plan, end)).toEqual(told(onOneDevice(first, pressed), end));
-      },
-    ),
+    fc.property(...someLife(), (rule, clocks, steps) => {
+      const { first, plan, pressed, end } = lifeOf(rule, clocks, steps);
+      expect(told(plan, end)).toEqual(told(onOneDevice(first, pressed), end));
+    }),
+    { numRuns },
+  );
+}, 6_000_000);
+
+test('a series that was unticked on some devices goes on once, with all that was written and all other ticks', () => {
+  setClock(new Date(start).toISOString());
+  fc.assert(
+    fc.property(...someLife('untick', 'untick'), (rule, clocks, steps) => {
+      const { plan, pressed } = lifeOf(rule, clocks, steps);
+      const unticked = pressed.filter(({ kind }) => kind === 'untick');
+      const done = plan.tasks
+        .filter(({ status }) => status === 'done')
+        .map(({ scheduledFor }) => scheduledFor);
+      const ticked = pressed.filter(({ kind }) => kind === 'tick');
+      // A tick and an untick that did not know of each other are not judged here.
+      const isKept = (tick: Pressed) =>
+        unticked.every((one) => tick.known.has(one) || (one.known.has(tick) && one.day !== tick.day));
+      expect(done).toEqual(expect.arrayContaining(ticked.filter(isKept).map(({ day }) => day)));
+
+      const followed = new Set(plan.tasks.map(({ spawnedFrom }) => spawnedFrom));
+      const last = plan.tasks.filter(({ id }) => !followed.has(id));
+      expect(last.map(({ status }) => status)).toEqual(['open']);
+      const written = pressed.filter(({ kind }) => kind === 'add a step' || kind === 'write a note');
+      expect(last.flatMap(wordsOf)).toEqual(written.map(({ word }) => word).sort());
+    }),
     { numRuns },
   );
 }, 6_000_000);
