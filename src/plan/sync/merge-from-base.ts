@@ -80,7 +80,9 @@ function mergeRecordLists(
     const { tombs = {} } = ours ? theirs : mine;
     if (!isUnchanged && !isOfOthers && !tombstonedSince(name, lastChange(only), tombs)) return only;
     if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
-    if (before && !isUnchanged) notes.overruled.push({ key, before, record: only });
+    // Both sides can have made the same record, such as the next task of a series.
+    const isWritten = before ? !isUnchanged : only.updatedAt !== only.createdAt;
+    if (isWritten) notes.overruled.push({ key, before, record: only });
     return undefined;
   });
 }

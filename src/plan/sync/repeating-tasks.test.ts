@@ -176,6 +176,40 @@ test('a deleted series does not go on because another device has ticked it off, 
   }
 });
 
+test('what was written in the next task of a series is in the trash if another device, which has made it too, has deleted it', async () => {
+  setClock('2026-03-02T10:00:00.000Z');
+  const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
+  const [desk, phone] = [base, base].map((plan) => {
+    const store = new PlanStore(structuredClone(plan), { save: async () => {} });
+    store.toggleTaskDone(water.id);
+    return store;
+  }) as [PlanStore, PlanStore];
+  phone.updateTask(openIn(phone.data)?.id ?? '', { note: 'Ferns twice' });
+  vi.setSystemTime(Date.now() + minute);
+  desk.deleteTask(openIn(desk.data)?.id ?? '');
+  await Promise.resolve();
+  for (const sides of [[desk, phone] as const, [phone, desk] as const]) {
+    const { tasks, trash } = mergeFromBase(base, sides[0].data, sides[1].data);
+    expect([openIn({ ...base, tasks }), trash?.length]).toEqual([undefined, 1]);
+    expect(JSON.stringify(trash)).toContain('Ferns twice');
+  }
+});
+
+test('what one device has written in the next task of a deleted series stays when a third one, which has made it too, syncs', () => {
+  setClock('2026-03-02T10:00:00.000Z');
+  const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
+  const open = () => new PlanStore(structuredClone(base), { save: async () => {} });
+  const [desk, phone, tablet] = [open(), open(), open()];
+  for (const store of [phone, tablet]) store.toggleTaskDone(water.id);
+  vi.setSystemTime(Date.now() + minute);
+  desk.deleteTask(water.id);
+  vi.setSystemTime(Date.now() + minute);
+  phone.addStep(openIn(phone.data)?.id ?? '', 'Ferns twice');
+  const account = upgradePlan(mergeFromBase(base, desk.data, phone.data));
+  const merged = mergeFromBase(base, tablet.data, account);
+  expect(openIn(merged)?.steps).toMatchObject([{ text: 'Ferns twice' }]);
+});
+
 test('a start for one day does not take back the usual one that the other device has changed', () => {
   const plan = (changes: Partial<Task>) => makePlan({ tasks: [{ ...water, ...changes }] });
   const usual = plan({ scheduledStart: '10:00' });

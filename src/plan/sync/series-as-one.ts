@@ -64,8 +64,9 @@ export function withSeriesAsOne(
     }
     const { past = [], open } = courses[isDeleted.indexOf(false)] ?? {};
     const last = past.at(-1);
+    const isKept = recordById((isDeleted[0] ? mine : theirs).tasks, open?.after.id) !== undefined;
     // Whoever deleted the series did not know of its next task. If nobody has used that, it goes, too.
-    if (open && last && isUntouchedNext(open.after, last.after)) {
+    if (open && last && !isKept && isUntouchedNext(open.after, last.after)) {
       const record = { ...open.after };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
       gone.set(record.id, later(at, lastChange(record)));
