@@ -6,7 +6,7 @@ import { makeList } from '#kit/plans.ts';
 import { randomFrom } from '#kit/simulated-time.ts';
 import { makeStore } from '#kit/stores.ts';
 import { GoogleTasksError } from '#plan/calendar/google-access.ts';
-import { tasksMadeFor } from '#plan/calendar/google-task-ids.ts';
+import { tasksMadeFor, tasksOfGoogleTask } from '#plan/calendar/google-task-ids.ts';
 import {
   type GoogleTask,
   gtaskDueOfDay,
@@ -214,9 +214,14 @@ class Life {
     const there = this.google.live.filter(({ id, status }) => status !== 'completed' && !copies.has(id));
     expect(here.filter((task) => this.#goneForGood.has(numberOf(task)))).toEqual([]);
     const { gtaskLinkedAt = '' } = recordById(this.store.data.lists, this.#board) ?? {};
+    // What was done on an earlier list stays there, also if somebody opens it again at Google after the first sync.
+    const isDoneElsewhere = (id: string) =>
+      tasksOfGoogleTask(this.store.data, id).some(
+        ({ status, listId }) => status === 'done' && listId !== this.#board,
+      );
     const isHere = ({ id }: GoogleTask) =>
       here.some(({ gtaskId }) => gtaskId === id) ||
-      tasksMadeFor(this.store.data, id).deletedAt <= gtaskLinkedAt;
+      (tasksMadeFor(this.store.data, id).deletedAt <= gtaskLinkedAt && !isDoneElsewhere(id));
     const titles = (tasks: { title?: string }[]) => tasks.map(({ title }) => title ?? '').sort();
     expect(titles(here)).toEqual(titles(there.filter(isHere)));
     return titles(there);
