@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
+import { lastDoneIn, openIn } from '#kit/series-of-tasks.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
@@ -17,16 +18,6 @@ const water = makeTask('Water', {
   ...{ scheduledFor: '2026-03-02', scheduledStart: '08:00', deadline: '2026-03-02' },
   repeat: { unit: 'day', n: 1, from: 'scheduled' },
 });
-
-/** The open task with which the series goes on. */
-const openIn = ({ tasks }: PlanDocument): Task | undefined =>
-  tasks.find(({ id, status }) => status === 'open' && !tasks.some(({ spawnedFrom }) => spawnedFrom === id));
-
-const lastDoneIn = ({ tasks }: PlanDocument): Task | undefined =>
-  tasks
-    .filter(({ status }) => status === 'done')
-    .toSorted((one, other) => String(one.scheduledFor).localeCompare(String(other.scheduledFor)))
-    .at(-1);
 
 /** What can be done on a device; each gets a word that was never used before. */
 const deeds = {

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { nowStamp, todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
+import { lastDoneIn, openIn } from '#kit/series-of-tasks.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { nextInSeries, occurrenceOn } from '#plan/tasks/task-series.ts';
@@ -26,17 +27,6 @@ const rules: readonly RepeatRule[] = [
 ];
 
 const openStore = (plan: PlanDocument) => new PlanStore(structuredClone(plan), { save: async () => {} });
-
-/** The open task with which the series goes on. */
-const openIn = ({ tasks }: PlanDocument): Task | undefined =>
-  tasks.find(({ id, status }) => status === 'open' && !tasks.some(({ spawnedFrom }) => spawnedFrom === id));
-
-/** The last task of the series that is done. */
-const lastDoneIn = ({ tasks }: PlanDocument): Task | undefined =>
-  tasks
-    .filter(({ status }) => status === 'done')
-    .toSorted((one, other) => String(one.scheduledFor).localeCompare(String(other.scheduledFor)))
-    .at(-1);
 
 const onDay = ({ tasks }: PlanDocument, day: string | null): Task[] =>
   tasks.filter(({ scheduledFor }) => scheduledFor === day);
