@@ -91,6 +91,20 @@ describe.each(['Europe/Zurich', 'America/New_York', 'Asia/Tokyo'])('on a device 
   });
 });
 
+test('an event that is dragged into the hour that the clocks skip keeps its length', async () => {
+  setDeviceZone('Europe/Zurich');
+  await ann.addEvent({ summary: 'Feeding', start: at('2026-03-28T04:00'), end: at('2026-03-28T04:30') });
+  for (const [start, end, now] of [
+    ['02:00', '03:00', '03-29 03:00 04:00'],
+    ['02:30', '03:00', '03-29 03:30 04:00'],
+  ] as const) {
+    const [feeding] = await shown();
+    if (!feeding) throw new Error('Nothing is shown.');
+    await moveRecurringEvent(feeding, 'this', { date: '2026-03-29', start, end });
+    expect(brief(await shown())).toEqual([now]);
+  }
+});
+
 /**
  * Creates a weekly choir rehearsal on Thursday evenings. One was moved to a Friday as a concert, and one was cancelled.
  */

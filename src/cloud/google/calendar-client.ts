@@ -18,6 +18,7 @@ import {
   newGoogleEventId,
 } from '#plan/calendar/google-event.ts';
 import { type EventFields, googleEventBody } from '#plan/calendar/google-event-body.ts';
+import { timeWithoutOffset } from '#plan/calendar/google-event-fields.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { repeatLinesForGoogle, repeatLinesFromGoogle } from '#plan/calendar/google-repeat-lines.ts';
 import { changeSeries, type WholeSeries } from '#plan/calendar/series-changes.ts';
@@ -58,6 +59,18 @@ const eventPath = (calendarId: string, eventId: string) =>
 function fromGoogle(event: SavedEvent): SavedEvent {
   const { recurrence } = event;
   return recurrence ? { ...event, recurrence: repeatLinesFromGoogle(recurrence) } : event;
+}
+
+/** An event that begins in the hour that the clocks skip begins an hour later at Google. Its end goes along if needed. */
+function withLength(event: GoogleEvent): GoogleEvent {
+  const { start, end } = event;
+  const [from = '', to = ''] = [start?.dateTime, end?.dateTime];
+  if (!timeWithoutOffset.test(from) || !timeWithoutOffset.test(to)) return event;
+  const { timeZone = currentTimeZone() } = start ?? {};
+  const begins = momentOnClock(from, timeZone);
+  if (momentOnClock(to, timeZone) > begins) return event;
+  const ends = begins.getTime() + Date.parse(`${to}Z`) - Date.parse(`${from}Z`);
+  return { ...event, end: { dateTime: new Date(ends).toISOString(), timeZone } };
 }
 
 function toGoogle(body: GoogleEvent): GoogleEvent {
@@ -260,12 +273,13 @@ export class GoogleCalendarClient extends GoogleConnection implements Calendars 
   ): Promise<SavedEvent> {
     const own = this.#own(calendarId);
     if (own) return own.saveRaw(eventId, body, exceptions);
+    const event = withLength(body);
     const query = { sendUpdates: sendUpdates(notify), conferenceDataVersion: withMeet ? '1' : undefined };
     if (!eventId) {
-      const made = await this.#send(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(body) });
-      if (made.status !== 409 || !body.id) return savedEvent(made);
+      const made = await this.#send(eventsPath(calendarId), { method: 'POST', query, body: toGoogle(event) });
+      if (made.status !== 409 || !event.id) return savedEvent(made);
     }
-    const { id = '', ...changes } = body;
+    const { id = '', ...changes } = event;
     // An earlier attempt to create the event may have been taken back.
     const news = eventId ? changes : { ...changes, status: 'confirmed' };
     const request: GoogleRequest = { method: 'PATCH', query, body: toGoogleChange(news) };

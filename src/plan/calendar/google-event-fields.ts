@@ -129,7 +129,8 @@ export function meetLinkOf(event: {
   return safeLink(event.hangoutLink || video?.uri) ?? null;
 }
 
-const timeWithoutOffset = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d)?$/;
+/** How a time is written that has no offset. */
+export const timeWithoutOffset = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d)?$/;
 
 /**
  * The day and time of a moment on the plan's clock, or on that of a zone. A moment that is written without an offset is
