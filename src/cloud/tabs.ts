@@ -30,7 +30,7 @@ const saveLock = 'orvane.save';
 const patienceMs = 8_000;
 
 /** Runs work while no other tab can save the plan. */
-export function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
+function whileNoTabSaves<Result>(work: () => Promise<Result>): Promise<Result> {
   return withLock(saveLock, work);
 }
 

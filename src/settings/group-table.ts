@@ -34,7 +34,7 @@ import { tabsGroup } from './tabs/tabs-group.ts';
 import { widgetsGroup } from './widgets/widgets-group.ts';
 
 /** All groups of Global Settings. Each section shows its groups in this order. */
-export const settingsGroups: readonly SettingsGroup[] = [
+const settingsGroups: readonly SettingsGroup[] = [
   // General
   openingPageGroup,
   exportGroup,

@@ -53,7 +53,7 @@ export function applyTheme(id: string | null | undefined, page: Document = docum
 }
 
 /** Sets a function that is called with each applied theme. */
-export function setThemeChangeHook(hook: ((id: string) => void) | undefined): void {
+function setThemeChangeHook(hook: ((id: string) => void) | undefined): void {
   onThemeChange = hook;
 }
 

@@ -15,7 +15,7 @@ function showsRecord({ store, query }: Pick<ShellCore, 'store' | 'query'>): bool
   );
 }
 
-export const sayUndone = (label: string | undefined): string =>
+const sayUndone = (label: string | undefined): string =>
   label ? `Undone — ${label.charAt(0).toLowerCase()}${label.slice(1)}.` : 'Nothing to undo.';
 
 /**

@@ -92,7 +92,7 @@ function endOf(transaction: IDBTransaction): Promise<void> {
 }
 
 /** Reads one text. */
-export async function readText(database: IDBDatabase, key: string): Promise<string | undefined> {
+async function readText(database: IDBDatabase, key: string): Promise<string | undefined> {
   const transaction = database.transaction(storeName);
   const reading = transaction.objectStore(storeName).get(key);
   await endOf(transaction);

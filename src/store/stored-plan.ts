@@ -241,15 +241,3 @@ export function saveChanges(
   const { store } = saving;
   return { ...saving, ...(store && { read: { mark: store.state.mark, plan } }) };
 }
-
-/** Applies the changes to the stored plan or, if that is not possible, stores the whole plan. */
-export function saveEither(
-  stored: StoredPlan | undefined,
-  save: PlanSave,
-  whole: () => string,
-): Saving<SaveOutcome> {
-  const { answer, store } = saveChanges(stored, save);
-  return answer.kind === 'incomplete'
-    ? saveWhole(stored, save, whole())
-    : { answer, ...(store && { store }) };
-}

@@ -249,7 +249,7 @@ function takeBarAway(): void {
 }
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
-export function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
+function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const ids = selectedTaskIds(store);
   if (!ids.length) {
     takeBarAway();

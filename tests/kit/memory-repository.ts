@@ -4,7 +4,8 @@ import {
   type SaveOutcome,
   type StoredPlan,
   type StoredState,
-  saveEither,
+  saveChanges,
+  saveWhole,
   stateOf,
 } from '#store/stored-plan.ts';
 
@@ -29,9 +30,14 @@ export class MemoryRepository implements PlanRepository {
   }
 
   saveSync(save: PlanSave, whole: () => string): SaveOutcome {
-    const { answer, store } = saveEither(this.#stored, save, whole);
-    this.#stored = store ?? this.#stored;
-    return answer;
+    const { answer, store } = saveChanges(this.#stored, save);
+    if (answer.kind !== 'incomplete') {
+      this.#stored = store ?? this.#stored;
+      return answer;
+    }
+    const written = saveWhole(this.#stored, save, whole());
+    this.#stored = written.store ?? this.#stored;
+    return written.answer;
   }
 
   async clear(): Promise<void> {

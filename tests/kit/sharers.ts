@@ -7,7 +7,7 @@ import { makeStore } from './stores.ts';
 import { Visitor } from './visitor.ts';
 
 /** The account of somebody who uses the stand-in. Their plan always counts as synced. */
-export function accountOf(visitor: Visitor): ShareAccount {
+function accountOf(visitor: Visitor): ShareAccount {
   return {
     configured: true,
     storedUserId: visitor.id,

@@ -61,7 +61,7 @@ export function previewBox(
 }
 
 /** Whether there is a calendar to which events can be added. */
-export function canMakeEvents(plan: PlanDocument): boolean {
+function canMakeEvents(plan: PlanDocument): boolean {
   const { connectedAs, lastSyncedAt } = plan.calendar;
   const isGoogleThere = Boolean(connectedAs && lastSyncedAt);
   return calendarSources(plan).some(

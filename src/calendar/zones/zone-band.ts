@@ -32,7 +32,7 @@ const leastHeight = 14;
 const leastGreyHeight = 4;
 
 /** The hours of a zone as text. */
-export function zoneHoursText({ start, end }: Pick<ZoneOccurrence, 'start' | 'end'>): string {
+function zoneHoursText({ start, end }: Pick<ZoneOccurrence, 'start' | 'end'>): string {
   return clockRange(start, end);
 }
 

@@ -90,7 +90,7 @@ function takesFocus(element: HTMLElement): boolean {
  * Focuses the control that has replaced another one, or what comes closest to it. Does nothing if something else has
  * the focus.
  */
-export function passFocusOn(identity: ControlIdentity): void {
+function passFocusOn(identity: ControlIdentity): void {
   if (document.activeElement !== document.body) return;
   for (const next of successorsOf(identity)) if (takesFocus(next)) return;
 }

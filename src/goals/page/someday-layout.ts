@@ -10,10 +10,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** Changes the layout of the someday goals. An undefined value restores the default. */
-export function changeSomedaySetup(
-  store: PlanStore,
-  changes: Partial<Record<keyof SomedaySetup, unknown>>,
-): void {
+function changeSomedaySetup(store: PlanStore, changes: Partial<Record<keyof SomedaySetup, unknown>>): void {
   const setup = { ...store.data.settings.goalsSomeday, ...changes };
   const kept = Object.entries(setup).filter(([, value]) => value !== undefined);
   store.updateSettings({ goalsSomeday: Object.fromEntries(kept) });

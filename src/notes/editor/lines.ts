@@ -46,7 +46,7 @@ export function contentsOf(line: HTMLElement): Range {
 }
 
 /** Where the contents of a line end: after its last node, or before the list that is nested in it. */
-export function endOf(line: HTMLElement): TextPosition {
+function endOf(line: HTMLElement): TextPosition {
   const nested = nestedList(line);
   return [line, nested ? [...line.childNodes].indexOf(nested) : line.childNodes.length];
 }

@@ -71,7 +71,7 @@ const colourCommands: readonly string[] = ['foreColor', 'hiliteColor'];
 const awayClass = 'is-away';
 
 /** Whether the person has left an editor, and isn't choosing something to insert into it. */
-export function isEditorLeft(editor: HTMLElement): boolean {
+function isEditorLeft(editor: HTMLElement): boolean {
   const isAway = editor.isConnected && editor.classList.contains(awayClass);
   return !isAway && !editor.contains(document.activeElement);
 }

@@ -35,7 +35,7 @@ export function newTabBlock(store: PlanStore, kind: string): Block {
 }
 
 /** The settings of a tabs block after the block in one of its tabs was replaced or removed. */
-export function withTabBlock(config: BlockConfig, tabId: string, block: Block | null): BlockConfig {
+function withTabBlock(config: BlockConfig, tabId: string, block: Block | null): BlockConfig {
   return { tabs: tabsOfBlock({ config }).map((tab) => (tab.id === tabId ? { ...tab, block } : tab)) };
 }
 

@@ -124,7 +124,7 @@ const frequencies: Readonly<Record<string, Frequency>> = {
 };
 
 /** Whether the days of a series' rule can be computed here. */
-export function isKnownRule(lines: readonly string[] | undefined): boolean {
+function isKnownRule(lines: readonly string[] | undefined): boolean {
   return (readRRule(lines)?.get('FREQ') ?? '') in frequencies;
 }
 

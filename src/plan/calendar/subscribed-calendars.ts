@@ -44,7 +44,7 @@ export function icsProviderName(address: string): string {
 }
 
 /** The scope of the link that shows the tasks of every list. */
-export const allTasksScope = 'all';
+const allTasksScope = 'all';
 
 /** What a private link can show: all tasks or those of one list. */
 export interface FeedScope {

@@ -13,6 +13,3 @@ export function stampAfter(old: unknown, now: IsoTime): IsoTime {
 export function shortlyBefore(time: IsoTime | number, ms: number): IsoTime {
   return new Date(new Date(time).getTime() - ms).toISOString();
 }
-
-/** The last millisecond that has passed: any edit made from now on gets a later stamp. */
-export const lastMoment = (time: IsoTime | number = Date.now()): IsoTime => shortlyBefore(time, 1);

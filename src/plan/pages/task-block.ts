@@ -68,7 +68,7 @@ const scopes: Record<string, TaskScope> = {
 export const taskBlockScopes: ReadonlyMap<string, TaskScope> = new Map(Object.entries(scopes));
 
 /** The tasks that a saved filter finds, or none when it is gone. */
-export function tasksOfFilter(plan: PlanDocument, filterId: unknown): Task[] {
+function tasksOfFilter(plan: PlanDocument, filterId: unknown): Task[] {
   const saved = recordById(plan.filters, typeof filterId === 'string' ? filterId : null);
   if (!saved) return [];
   const filters = parseSearchFilters(plan, saved.query);

@@ -38,7 +38,7 @@ export interface PlayItem {
 }
 
 /** The id of the group of items without a list or pillar. */
-export const noPlayGroup = 'none';
+const noPlayGroup = 'none';
 
 type BoardNames = ReadonlyMap<string, string>;
 

@@ -9,7 +9,7 @@ import type { DaysWidgetFields } from './widget-config.ts';
 export const taskColor: Readonly<WidgetColor> = { color: '#8792a3', colorDark: '#8d9aad' };
 
 /** The first day of the week that contains a day, by the widget's own setting for weeks. */
-export function widgetWeekStart({ weekStart: first }: DaysWidgetFields, day: DayKey): DayKey {
+function widgetWeekStart({ weekStart: first }: DaysWidgetFields, day: DayKey): DayKey {
   return weekStart(day, first === 'sun' ? 0 : first === 'mon' ? 1 : undefined);
 }
 

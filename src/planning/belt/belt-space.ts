@@ -35,7 +35,7 @@ const slants = {
 
 export const drumRadius = 14;
 export const drumOverhang = 0.32;
-export const legLength = 44;
+const legLength = 44;
 /** The height of the floor below the belts. */
 export const floor = -2 * drumRadius - legLength;
 

@@ -53,7 +53,7 @@ export const channelChoices: readonly SelectChoice<AnnouncementChannels>[] = [
 const two = (number: number) => String(number).padStart(2, '0');
 
 /** A moment as the date and time fields of this device show it. */
-export function deviceClock(moment: Date): { date: DayKey; time: ClockTime } {
+function deviceClock(moment: Date): { date: DayKey; time: ClockTime } {
   return {
     date: `${moment.getFullYear()}-${two(moment.getMonth() + 1)}-${two(moment.getDate())}`,
     time: `${two(moment.getHours())}:${two(moment.getMinutes())}`,

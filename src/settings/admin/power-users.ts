@@ -36,10 +36,7 @@ interface Order {
 const order = new Signal<Order>({ by: 'days_30', isDescending: true });
 
 /** The accounts in the order of a column; those without a value there come last either way. */
-export function sortAccounts(
-  accounts: readonly AccountNumbers[],
-  { by, isDescending }: Order,
-): AccountNumbers[] {
+function sortAccounts(accounts: readonly AccountNumbers[], { by, isDescending }: Order): AccountNumbers[] {
   const sign = isDescending ? -1 : 1;
   return accounts.toSorted((one, other) => {
     const [a, b] = [one[by] ?? null, other[by] ?? null];

@@ -3,7 +3,7 @@ import type { ActorRef } from '#plan/document/history-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** The person who uses the application, for history and comments. */
-export function personHere({ data }: Pick<PlanStore, 'data'>, sync: AccountSync | undefined): ActorRef {
+function personHere({ data }: Pick<PlanStore, 'data'>, sync: AccountSync | undefined): ActorRef {
   const email = sync?.email ?? sync?.storedEmail;
   const name = data.settings.displayName?.trim() || email?.split('@', 1)[0] || 'You';
   return { name, ...(email && { email }), ...(sync?.userId && { uid: sync.userId }) };

@@ -136,7 +136,7 @@ function inkSlot(desk: SketchDesk, slot: number): Control {
 }
 
 /** The diameter of the dot that represents a size, in pixels. */
-export function sizeDot(tool: SizedTool): number {
+function sizeDot(tool: SizedTool): number {
   const { least, most } = toolSizes[tool];
   return Math.max(3, Math.min(22, Math.round(3 + ((toolMemory.sizes[tool] - least) / (most - least)) * 19)));
 }

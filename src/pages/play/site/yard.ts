@@ -37,7 +37,7 @@ export function beltWindow(items: readonly PlayItem[], yardCells: number, period
 }
 
 /** The left edge of each item that fits on the belt. The first item is at the end beside the crane. */
-export function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<string, number> {
+function beltPlaces(items: readonly PlayItem[], ground: SiteGround): Map<string, number> {
   const places = new Map<string, number>();
   let end = ground.beltRight;
   for (const item of items) {

@@ -1,7 +1,7 @@
 import type { WidgetRow } from '#plan/widgets/content-types.ts';
 
 /** The heights of a widget's rows, in pixels. */
-export const rowHeights = { group: 28, row: 38, more: 28 } as const;
+const rowHeights = { group: 28, row: 38, more: 28 } as const;
 
 const paddingTop = 4;
 /** The height of a heading with one row below it. */
