@@ -4,7 +4,7 @@ import { bindDropTarget, bindSortableDrop, hasPointerLeft, wouldMove } from '#fo
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { onlyOwnOrderDecides, ownOrderAfterDrop } from '#plan/boards/board-order.ts';
 import { columnDrop, groupingOn } from '#plan/boards/column-groupings.ts';
-import { columnRules, laneTakesTasks } from '#plan/boards/column-rules.ts';
+import { columnRules, laneTakesTasks, taskFitsColumnRule } from '#plan/boards/column-rules.ts';
 import { keepsWhatIsPutIn } from '#plan/boards/lane-placement.ts';
 import { swimlaneSlotOf } from '#plan/boards/lanes.ts';
 import { keepsColumn, keepsColumnText } from '#plan/boards/own-columns.ts';
@@ -257,8 +257,15 @@ export function bindLaneDrops(
     else tellEarlierColumn(strip, id, lane, before);
   };
 
+  // One that stands in an earlier column, and already fits this one, can't get here.
+  const fitsInVain = (taskId: string) => {
+    const task = recordById(store.data.tasks, taskId);
+    const now = ownColumnOf(strip, taskId);
+    const isPulled = task && now && !keepsWhatIsPutIn(now) && !now.done;
+    return isPulled && taskFitsColumnRule(lane.rule ?? '', task, strip.today);
+  };
   takeByKeys(column, (item) => {
-    if (!accepts(item)) return false;
+    if (!accepts(item) || fitsInVain(item.id)) return false;
     take(item, 0);
     return staysElsewhere(item.id) ? 'refused' : true;
   });

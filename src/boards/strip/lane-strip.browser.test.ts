@@ -490,6 +490,11 @@ test('a task that is put into a column, but stands in an earlier one, says so', 
   expect(toastText()).toBe('Pinned. It stays in Today, which comes first.');
   drag(row('Sweep'), rowsOf('Planned'));
   expect(toastText()).toBe('Scheduled. It goes to Today, which comes first.');
+
+  // By keys, it passes the columns that it can't get into, though it fits them.
+  row('Paint').querySelector<HTMLElement>('.title')?.focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(columns()).toMatchObject({ Today: ['Sweep'], Open: ['Paint'] });
 });
 
 test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
