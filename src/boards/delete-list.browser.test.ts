@@ -96,8 +96,8 @@ test('the question says what AI can read once a private list is gone', () => {
   expect(sheet()).toContain('The Assistant and AI apps can read what you keep of it');
 });
 
-test('the Inbox can only be deleted if another list replaces it', () => {
-  const lonely = makeStore({ lists: [structuredClone(inbox)] });
+test('the Inbox can only be deleted if another list replaces it, which isn’t secluded', () => {
+  const lonely = makeStore({ lists: [structuredClone(inbox), makeList('Diary', { secluded: true })] });
   expect(remove(lonely, 'l-inbox')[0]).toMatch(/^Make another list first: when Inbox goes/);
 
   const store = make({ tasks: [makeTask('Paint')] });

@@ -110,7 +110,8 @@ export function confirmDeleteList(
     openDeleteSheet(spec);
     return;
   }
-  const heirs = others.filter((other) => !other.isDefault);
+  // New tasks on a secluded list would be missing on every page from which they are added.
+  const heirs = others.filter((other) => !other.isDefault && !other.secluded);
   const [heir] = heirs;
   if (!heir) {
     report(`Make another list first: when ${name} goes, new tasks need a list to go to.`);
