@@ -15,11 +15,15 @@ const kindWords: Readonly<Record<NamedKind, string>> = {
 export function namesOfKind(plan: PlanDocument, kind: NamedKind): { id: string; name: string }[] {
   const titled = ({ id, title }: { id: string; title: string }) => ({ id, name: title });
   switch (kind) {
-    case 'board':
+    case 'board': {
+      const lists = plan.lists.filter((list) => !list.isDefault);
+      // A list that was made from a project has its own name.
+      const isShown = ({ id }: { id: string }) => !lists.some((list) => list.projectId === id);
       return [
-        ...plan.lists.filter((list) => !list.isDefault && !list.isInbox && !list.archivedAt),
-        ...plan.projects.filter((project) => !project.archivedAt).map(titled),
+        ...lists.filter((list) => !list.isInbox && !list.archivedAt),
+        ...plan.projects.filter((project) => !project.archivedAt && isShown(project)).map(titled),
       ];
+    }
     case 'vision':
       return plan.goals.filter((goal) => !goal.archivedAt).map(titled);
     case 'view':
