@@ -73,14 +73,6 @@ export class GoogleAccount {
     return (await this.ask<{ items: ListEntry[] }>('GET', '/tasks/users/@me/lists?maxResults=100')).items;
   }
 
-  addList(title: string): Promise<ListEntry> {
-    return this.ask('POST', '/tasks/users/@me/lists', { title });
-  }
-
-  async deleteList(id: string): Promise<void> {
-    await this.ask('DELETE', `/tasks/users/@me/lists/${id}`);
-  }
-
   /** All tasks of a list from top to bottom, including deleted ones. */
   async tasks(listId = '@default'): Promise<KeptTask[]> {
     const found: KeptTask[] = [];
@@ -99,14 +91,6 @@ export class GoogleAccount {
 
   addTask(task: Partial<GoogleTask>, listId = '@default'): Promise<KeptTask> {
     return this.ask('POST', `/tasks/lists/${listId}/tasks`, task);
-  }
-
-  changeTask(id: string, changes: Partial<GoogleTask>, listId = '@default'): Promise<KeptTask> {
-    return this.ask('PATCH', `/tasks/lists/${listId}/tasks/${id}`, changes);
-  }
-
-  async deleteTask(id: string, listId = '@default'): Promise<void> {
-    await this.ask('DELETE', `/tasks/lists/${listId}/tasks/${id}`);
   }
 
   private async ask<Result>(method: string, path: string, body?: object): Promise<Result> {
