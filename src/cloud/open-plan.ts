@@ -14,7 +14,7 @@ import { recallPlan } from './sync-meta.ts';
 import { coordinateTabs, openBetweenSaves } from './tabs.ts';
 
 /** The plan, with everything that saves it on the device, shares it between tabs and syncs it with the account. */
-export interface OpenPlan {
+interface OpenedPlan {
   kind: 'open';
   store: PlanStore;
   sync: SyncEngine;
@@ -36,7 +36,7 @@ export function openPlan(
   repository: PlanRepository,
   recentPlace: RecentPlace,
   { synced }: PlanScreen,
-): Promise<OpenPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
+): Promise<OpenedPlan | Extract<LoadResult, { kind: 'unreadable' }>> {
   // No other tab may save between loading the plan and starting to watch the saves of other tabs.
   return openBetweenSaves(async () => {
     const found = await repository.load();

@@ -96,6 +96,6 @@ const settingsGroups: readonly SettingsGroup[] = [
 ];
 
 /** The groups of a section that are available. */
-export function groupsOf(plan: PlanDocument, section: string | undefined): SettingsGroup[] {
+export function offeredGroups(plan: PlanDocument, section: string | undefined): SettingsGroup[] {
   return settingsGroups.filter((group) => group.section === section && group.isOffered?.(plan) !== false);
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
 import { makePlan } from '#kit/plans.ts';
-import { groupsOf } from './group-table.ts';
+import { offeredGroups } from './group-table.ts';
 
 const all = buildConfig.serverParts;
 afterEach(() => {
@@ -12,7 +12,7 @@ test('settings are offered only if the server supports them, and older connectio
   const links = { all: 'https://plans.example/api/cal/local/0123.ics' };
   const offered = (parts: string[], plan = makePlan()) => {
     buildConfig.serverParts = parts;
-    const groups = groupsOf(plan, 'connections').map(({ label }) => label);
+    const groups = offeredGroups(plan, 'connections').map(({ label }) => label);
     return groups.filter((label) => label === 'Calendar links' || label === 'AI apps');
   };
   expect(offered([])).toEqual(['Calendar links', 'AI apps']);

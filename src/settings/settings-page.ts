@@ -7,7 +7,7 @@ import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import type { PageContext } from '#shell/page-builders.ts';
 import { type SettingsSection, shownSettingsSections } from '#shell/tables/sections.ts';
 import { foldButton } from './fold-button.ts';
-import { groupsOf } from './group-table.ts';
+import { offeredGroups } from './group-table.ts';
 import type { SettingsContext, SettingsGroup } from './settings-groups.ts';
 import { settingsIndex } from './settings-index.ts';
 import { renderPanels } from './settings-panels.ts';
@@ -54,7 +54,7 @@ function renderSection(page: PageContext): HTMLElement {
   const section = sectionOf(page);
   const { store, go, sync, googleSync } = page;
   const context: SettingsContext = { store, go, sync, googleSync, pages: page.settingsPages() };
-  const all = groupsOf(store.data, section?.id);
+  const all = offeredGroups(store.data, section?.id);
   const panels = all.filter(({ panel }) => panel);
   const groups = all.filter(({ panel }) => !panel);
   return buildElement(

@@ -50,7 +50,7 @@ export function copyLines(text: HTMLElement, data: DataTransfer): void {
 }
 
 /** Deletes the selected words, if there are any. */
-export function deleteSelection(text: HTMLElement): void {
+export function deleteSelectedText(text: HTMLElement): void {
   if (selectedRange(text)?.collapsed) return;
   shortenSelection(text);
   document.execCommand('delete');
@@ -89,7 +89,7 @@ export function insertPlainText(text: HTMLElement, typed: string): void {
     .replaceAll('\0', '')
     .split(/\r\n?|\n/)
     .map(keepSpaces);
-  deleteSelection(text);
+  deleteSelectedText(text);
   if (first) document.execCommand('insertText', false, first);
   const caret = selectedRange(text);
   let line = caret && lineAt(text, caret.startContainer);

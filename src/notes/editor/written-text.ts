@@ -37,7 +37,7 @@ import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import {
   copyLines,
   copySelectedWords,
-  deleteSelection,
+  deleteSelectedText,
   insertPlainText,
   insertWords,
 } from './insert-text.ts';
@@ -529,7 +529,7 @@ export class WrittenText implements DraftText, LeftText {
     copyLines(this.body, clipboardData);
     if (type === 'copy') return;
     this.change(() => {
-      deleteSelection(this.body);
+      deleteSelectedText(this.body);
       joinLists(this.body);
     });
   }

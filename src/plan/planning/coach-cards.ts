@@ -223,7 +223,7 @@ export function coachCards(plan: PlanDocument, { day, minutes, google }: CoachCo
 }
 
 /** Whether the suggestion with an id was put off and does not come back on the given day yet. */
-export function isPutOff({ settings }: PlanDocument, id: string, day: DayKey): boolean {
+export function isSuggestionPutOff({ settings }: PlanDocument, id: string, day: DayKey): boolean {
   return (settings.coachSnooze?.[id] ?? '') >= day;
 }
 
@@ -232,7 +232,9 @@ export function liveCoachCards(plan: PlanDocument, context: CoachContext): Coach
   const never = new Set(plan.settings.coachNever);
   return coachCards(plan, context).filter(
     ({ id, kind }) =>
-      !never.has(kind) && !(isHabitKind(kind) && never.has('habits')) && !isPutOff(plan, id, context.day),
+      !never.has(kind) &&
+      !(isHabitKind(kind) && never.has('habits')) &&
+      !isSuggestionPutOff(plan, id, context.day),
   );
 }
 

@@ -3,7 +3,7 @@ import { minutesNow, todayKey } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import type { SavedFocusSession } from '#plan/document/settings-types.ts';
-import { isPutOff } from '#plan/planning/coach-cards.ts';
+import { isSuggestionPutOff } from '#plan/planning/coach-cards.ts';
 import { topFocusCandidate } from '#plan/planning/focus-picks.ts';
 import { focusedTask, focusSession, focusStatusText } from '#plan/planning/focus-session.ts';
 import { isDayPlanned } from '#plan/planning/planned-periods.ts';
@@ -31,7 +31,8 @@ function focusFacts(store: PlanStore): FocusFacts | undefined {
   const plan = store.data;
   const today = todayKey();
   const session = focusSession(plan);
-  const isWanted = !isPutOff(plan, suggestion, today) && !plan.settings.coachNever?.includes(suggestion);
+  const isWanted =
+    !isSuggestionPutOff(plan, suggestion, today) && !plan.settings.coachNever?.includes(suggestion);
   const offered = () =>
     isDayPlanned(plan, today) && isWanted ? topFocusCandidate(plan, today, minutesNow())?.task : undefined;
   const task = session ? focusedTask(plan, session) : offered();

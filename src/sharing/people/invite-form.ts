@@ -22,7 +22,7 @@ const saysMs = 2_800;
 const notInvited = 'Couldn’t invite them. Please try again.';
 
 /** Says why an invitation couldn't be sent. */
-export function whyNotInvited(error: unknown): string {
+export function whyInviteFailed(error: unknown): string {
   // The account takes only a few invitations to somebody who hasn't answered any yet.
   const isUnanswered = error instanceof Error && /wait for an answer/i.test(error.message);
   return isUnanswered ? 'Earlier invitations to them still wait for an answer.' : notInvited;
@@ -72,7 +72,7 @@ async function send(address: string, role: MemberRole, target: InviteTarget): Pr
     return '';
   } catch (error) {
     const isKnown = error instanceof Error && /duplicate/i.test(error.message);
-    return isKnown ? `They’re already on this ${noun}.` : whyNotInvited(error);
+    return isKnown ? `They’re already on this ${noun}.` : whyInviteFailed(error);
   }
 }
 

@@ -9,7 +9,7 @@ import {
   withSwitchedRight,
 } from '#plan/sharing/rights.ts';
 import type { MemberStatus, ShareMember } from '#plan/sharing/share-state.ts';
-import { memberRoles, sayInvited, whyNotInvited } from './invite-form.ts';
+import { memberRoles, sayInvited, whyInviteFailed } from './invite-form.ts';
 import { sayRefused } from './refusals.ts';
 
 /** The rights that can be switched for a member, with short labels. */
@@ -118,7 +118,7 @@ export function formerMemberRow(engine: ShareEngine, member: ShareMember, noun: 
       const isSent = await engine.invite(shareId, email, role);
       sayInvited(isSent ? `Invite sent to ${email}` : `Invited ${email} again`);
     } catch (error) {
-      sayInvited(whyNotInvited(error));
+      sayInvited(whyInviteFailed(error));
     }
     again.disabled = false;
   };
