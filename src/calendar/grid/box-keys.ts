@@ -1,5 +1,7 @@
+import { focusEvent } from '#calendar/events/focus-event.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import type { ShownChange } from '#plan/calendar/moved-event-times.ts';
 import type { BoxDrag, GridBox } from './grid-box.ts';
 import { clampSlotStart, slotMinutes } from './grid-geometry.ts';
 import type { GridGeometry } from './time-grid-context.ts';
@@ -22,52 +24,63 @@ function sayWhen(): void {
   });
 }
 
+/** How many keys were pressed on boxes so far. */
+let keysPressed = 0;
+
 /**
- * Keeps the focus on a box that has moved from one day to another. A habit also has boxes on the days around, and the next
- * key would move one of those.
+ * Keeps the focus on a box that was changed by a key. Otherwise, the next key would change another one: a habit also has
+ * boxes on the days around, and an event has another id after its series was split.
  */
-function followToDay(record: string, from: string, to: string): void {
+function follow(record: string, title: string, from: string, to: string): void {
   const boxOn = (day: string) =>
     document.querySelector(`.tg-day[data-date="${day}"] [data-record="${CSS.escape(record)}"]`);
   const focused = document.activeElement?.closest<HTMLElement>('.tg-box');
-  if (focused?.dataset.record !== record || boxOn(from)) return;
-  boxOn(to)?.querySelector<HTMLElement>('.tg-open')?.focus();
+  if (!focused || boxOn(from)) return;
+  if (focused.dataset.record === record) boxOn(to)?.querySelector<HTMLElement>('.tg-open')?.focus();
+  else if (!boxOn(to)) focusEvent(to, title);
 }
 
 /** Alt and the arrow keys move the focused box to another time or day. With Shift as well, they change its length. */
 export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, drag: BoxDrag): void {
   const { startMin: start, lengthMin: length } = drag;
+  const save = async (change: ShownChange) => {
+    const { record = '' } = element.dataset;
+    const from = element.parentElement?.dataset.date ?? '';
+    const title = element.querySelector('.tg-title')?.textContent ?? '';
+    const pressed = keysPressed;
+    await drag.commit(change);
+    drawNow();
+    // The redraw passes the focus on in a microtask of its own.
+    queueMicrotask(() => {
+      if (keysPressed === pressed) follow(record, title, from, change.day ?? from);
+    });
+  };
   const move = (to: number) => {
     const moved = clampSlotStart(grid, to);
-    if (moved !== start) drag.commit({ start: moved, length, mode: 'move', day: undefined });
+    if (moved !== start) void save({ start: moved, length, mode: 'move', day: undefined });
   };
   const stretch = (to: number) => {
     const longer = Math.max(slotMinutes, to);
     const isOut = longer > length && start + longer > grid.endHour * 60;
     if (!resizes || longer === length || isOut) return;
-    drag.commit({ start, length: longer, mode: 'resize', day: undefined });
+    void save({ start, length: longer, mode: 'resize', day: undefined });
   };
-  const moveAside = async (beside: Element | null | undefined) => {
-    const { record = '' } = element.dataset;
-    const from = element.parentElement?.dataset.date ?? '';
+  const moveAside = (beside: Element | null | undefined) => {
     const day = beside instanceof HTMLElement ? beside.dataset.date : undefined;
-    if (!day) return;
-    await drag.commit({ start, length, mode: 'move', day });
-    drawNow();
-    // The redraw passes the focus on in a microtask of its own.
-    queueMicrotask(() => followToDay(record, from, day));
+    if (day) void save({ start, length, mode: 'move', day });
   };
 
   element
     .querySelector('.tg-open')
     ?.setAttribute('aria-keyshortcuts', resizes ? `${moveKeys} ${lengthKeys}` : moveKeys);
   element.addEventListener('keydown', (event) => {
+    keysPressed++;
     if (!event.altKey || event.ctrlKey || event.metaKey) return;
     const shift = hours[event.key];
     const side = sides[event.key];
     if (!shift && !side) return;
     event.preventDefault();
-    if (side) void moveAside(element.parentElement?.[side]);
+    if (side) moveAside(element.parentElement?.[side]);
     else if (shift && event.shiftKey) stretch(length + shift);
     else if (shift) move(start + shift);
     sayWhen();

@@ -179,6 +179,26 @@ describe('the shown days', () => {
     await expect.poll(focusedDay).toBe(thursday);
   });
 
+  test('keep the focus on an event whose series is split by a key', async () => {
+    const store = makeWeek({ events: [own('Tea', { start: '15:00', end: '16:00' })] });
+    const recurrence = ['RRULE:FREQ=DAILY'];
+    store.addLocalSeries({ title: 'Yoga', date: tuesday, start: '10:00', end: '11:00', recurrence });
+    show(store);
+    const focused = () => {
+      const opener = document.activeElement;
+      return [opener?.closest<HTMLElement>('.tg-day')?.dataset.date, opener?.textContent];
+    };
+    column(wednesday).querySelector<HTMLElement>('.tg-open')?.focus();
+    for (const [keys, day, says] of [
+      ['{Alt>}{ArrowDown}{/Alt}', wednesday, 'Yoga10:30 AM–11:30 AM'],
+      ['{Alt>}{ArrowRight}{/Alt}', thursday, 'Yoga10:30 AM–11:30 AM'],
+    ] as const) {
+      await userEvent.keyboard(keys);
+      await userEvent.keyboard('{ArrowDown}{Enter}');
+      await expect.poll(focused).toEqual([day, says]);
+    }
+  });
+
   test('are extended by earlier or later hours if something happens then', () => {
     const store = makeWeek({ tasks: [makeTask('Fly', { scheduledFor: thursday, scheduledStart: '04:30' })] });
     show(store);
