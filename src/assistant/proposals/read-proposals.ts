@@ -6,6 +6,7 @@ import type { AssistantProposal, RawProposal } from '#plan/assistant/proposals.t
 import { validateChange } from '#plan/assistant/read-change.ts';
 import { type ProposalReading, readProposal } from '#plan/assistant/read-proposal.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
 
@@ -16,9 +17,6 @@ import { lastCalendarId } from '#tasks/capture/last-calendar.ts';
 export function defaultEventCalendar({ data: plan }: PlanStore): string {
   return writableCalendarId(plan, lastCalendarId()) || plan.calendar.connectedAs || localCalendarId;
 }
-
-const isRecord = (value: unknown): value is RawProposal =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /**
  * The kinds of the proposals to which others can refer, by their reference name. If a name is used twice, the later one
@@ -32,7 +30,7 @@ function kindsByName(raw: readonly RawProposal[]): ReadonlyMap<string, string> {
 }
 
 function readAll(store: PlanStore, raw: readonly unknown[]): AssistantProposal[] {
-  const proposals = raw.filter(isRecord);
+  const proposals = raw.filter(isPlainObject);
   const reading: ProposalReading = {
     plan: store.data,
     kinds: kindsByName(proposals),

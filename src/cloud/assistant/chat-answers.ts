@@ -1,3 +1,5 @@
+import { isPlainObject } from '#plan/changes/change-lists.ts';
+
 // Answers of the Assistant's service are untrusted, so only parts of the expected form are used.
 
 /** A message as the service stores it. */
@@ -16,11 +18,8 @@ export const lookedKinds = ['notes', 'tasks', 'events', 'habits', 'goals'] as co
 /** How many records of each kind the Assistant has looked at for its answer. */
 export type LookedAt = Readonly<Partial<Record<(typeof lookedKinds)[number], number>>>;
 
-const isFields = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 function readMessage(value: unknown): AssistantMessage | undefined {
-  if (!isFields(value)) return undefined;
+  if (!isPlainObject(value)) return undefined;
   const { id, direction, body, created_at: createdAt } = value;
   if (typeof body !== 'string' || (direction !== 'in' && direction !== 'out')) return undefined;
   return {
@@ -32,7 +31,7 @@ function readMessage(value: unknown): AssistantMessage | undefined {
 }
 
 function readLooked(value: unknown): LookedAt | undefined {
-  if (!isFields(value)) return undefined;
+  if (!isPlainObject(value)) return undefined;
   const counts = lookedKinds.map((kind) => [kind, Math.trunc(Number(value[kind]))] as const);
   return Object.fromEntries(counts.filter(([, count]) => Number.isFinite(count) && count > 0));
 }
@@ -44,7 +43,7 @@ export interface Conversation {
 }
 
 export function readConversation(answer: unknown): Conversation {
-  const { messages, looked } = isFields(answer) ? answer : {};
+  const { messages, looked } = isPlainObject(answer) ? answer : {};
   return {
     messages: Array.isArray(messages) ? messages.flatMap((each) => readMessage(each) ?? []) : [],
     looked: readLooked(looked),
@@ -65,7 +64,7 @@ export function readStreamRecord(line: string): StreamRecord | undefined {
   } catch {
     return undefined;
   }
-  if (!isFields(value)) return undefined;
+  if (!isPlainObject(value)) return undefined;
   if (typeof value.t === 'string') return { kind: 'text', text: value.t };
   if (Array.isArray(value.messages)) return { kind: 'end', conversation: readConversation(value) };
   return value.error ? { kind: 'error' } : undefined;

@@ -1,13 +1,7 @@
-import type { AccountSync } from '#cloud/engines.ts';
+import { accountHeaders } from '#cloud/account/account-access.ts';
 import { lateBlockKind, registerBlockKinds } from '#pages/block-kinds.ts';
-import { whenShellStarts } from '#shell/layers.ts';
 
 // Blocks with content from other services. Their code loads later.
-
-let account: AccountSync | undefined;
-whenShellStarts(({ sync }) => {
-  account = sync;
-});
 
 registerBlockKinds({
   music: lateBlockKind(async () => (await import('./music.ts')).musicBlock),
@@ -16,10 +10,7 @@ registerBlockKinds({
       import('./read-feed.ts'),
       import('./news.ts'),
     ]);
-    setFeedHeaders(async (): Promise<Record<string, string>> => {
-      const token = await account?.accessToken();
-      return token ? { authorization: `Bearer ${token}` } : {};
-    });
+    setFeedHeaders(accountHeaders);
     return newsBlock;
   }),
   video: lateBlockKind(async () => (await import('./video.ts')).videoBlock),

@@ -1,5 +1,6 @@
 import { groupingOn } from '#plan/boards/column-groupings.ts';
 import { columnRuleLabel, filterRule, isColumnRule } from '#plan/boards/column-rules.ts';
+import { isPlainObject } from '#plan/changes/change-lists.ts';
 import type { RuleGroup } from '#plan/document/rule-types.ts';
 import type { VisionCardField } from '#plan/pages/display-options.ts';
 import { type FeedKind, feedKindLabels } from './feed-item.ts';
@@ -210,12 +211,8 @@ export function repairFeedSpec(spec: FeedSpec): { spec: FeedSpec; changed: strin
 
 type Stored = Readonly<Record<string, unknown>>;
 
-function isStored(value: unknown): value is Stored {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function isGroup(value: unknown): value is RuleGroup {
-  return isStored(value) && Array.isArray(value.rules);
+  return isPlainObject(value) && Array.isArray(value.rules);
 }
 
 function isFeedKind(value: unknown): value is FeedKind {
@@ -228,7 +225,7 @@ function oneOf<Choice extends string>(choices: readonly Choice[], value: unknown
 
 /** Saved orders without invalid keys, and without orders that have no keys left. */
 export function cleanSequences(stored: unknown): Record<string, string[]> | undefined {
-  if (!isStored(stored)) return undefined;
+  if (!isPlainObject(stored)) return undefined;
   const kept = Object.entries(stored).flatMap(([group, keys]): [string, string[]][] => {
     const texts = Array.isArray(keys) ? keys.filter((key) => typeof key === 'string') : [];
     return texts.length > 0 ? [[group, texts]] : [];
@@ -237,14 +234,14 @@ export function cleanSequences(stored: unknown): Record<string, string[]> | unde
 }
 
 function readColumn(stored: unknown): FeedOwnColumn[] {
-  if (!isStored(stored) || typeof stored.id !== 'string' || !isColumnRule(stored.rule)) return [];
+  if (!isPlainObject(stored) || typeof stored.id !== 'string' || !isColumnRule(stored.rule)) return [];
   const { id, rule, filter } = stored;
   const name = typeof stored.name === 'string' && stored.name ? stored.name : columnRuleLabel(rule);
   return [rule === filterRule && isGroup(filter) ? { id, name, rule, filter } : { id, name, rule }];
 }
 
 function readFlags(stored: unknown): Record<string, boolean> | undefined {
-  if (!isStored(stored)) return undefined;
+  if (!isPlainObject(stored)) return undefined;
   const flags = Object.entries(stored).filter(
     (entry): entry is [string, boolean] => typeof entry[1] === 'boolean',
   );
@@ -273,7 +270,7 @@ function readChoices(stored: Stored): Partial<FeedSpec> {
 
 /** The spec of a Feed Box, read from its block's settings. Choices that don't fit together are repaired. */
 export function normalizeFeedSpec(config: { feed?: unknown } | null | undefined): FeedSpec {
-  const stored = isStored(config?.feed) ? config.feed : {};
+  const stored = isPlainObject(config?.feed) ? config.feed : {};
   const fallback = defaultFeedSpec();
   const spec: FeedSpec = {
     ...readChoices(stored),

@@ -7,6 +7,7 @@ import {
   monthName,
   shortDateLabel,
   todayKey,
+  weekDates,
   weekdayInitials,
   weekStart,
 } from '#foundation/dates.ts';
@@ -32,14 +33,12 @@ export interface MonthWindow {
 const mostOfWeek = 3;
 const mostOfDay = 4;
 
-const datesOfWeek = (start: DayKey) => Array.from({ length: 7 }, (_, at) => addDays(start, at));
-
 const isOpen = ({ data }: PlanStore, taskId: string) => recordById(data.tasks, taskId)?.status === 'open';
 
 function drawWeekCell(shown: MonthWindow, start: DayKey): HTMLElement {
   const { store, filter } = shown;
   const today = todayKey();
-  const days = datesOfWeek(start);
+  const days = weekDates(start);
   const isNow = days.includes(today);
   const items: DayItem[] = days.flatMap((day) => monthTasksOf(store.data, day, filter)).map(taskDayItem);
   const free = days.find((day) => day >= today);
@@ -99,7 +98,7 @@ export function renderMonthDays(shown: MonthWindow): HTMLElement {
     'month-grid',
     weeks.map((start) => [
       part(`week ${start}`, () => drawWeekCell(shown, start)),
-      datesOfWeek(start).map((day) => part(day, () => drawDayCell(shown, day))),
+      weekDates(start).map((day) => part(day, () => drawDayCell(shown, day))),
     ]),
   );
   bindCellKeys(grid, 8, ({ kind, id }, day) => {
