@@ -24,8 +24,8 @@ function sayWhen(): void {
   });
 }
 
-/** How many keys were pressed on boxes so far. */
-let keysPressed = 0;
+/** How many arrow keys were pressed on boxes so far. */
+let arrowsPressed = 0;
 
 /**
  * Keeps the focus on a box that was changed by a key. Otherwise, the next key would change another one: a habit also has
@@ -47,12 +47,12 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     const { record = '' } = element.dataset;
     const from = element.parentElement?.dataset.date ?? '';
     const title = element.querySelector('.tg-title')?.textContent ?? '';
-    const pressed = keysPressed;
+    const pressed = arrowsPressed;
     await drag.commit(change);
     drawNow();
     // The redraw passes the focus on in a microtask of its own.
     queueMicrotask(() => {
-      if (keysPressed === pressed) follow(record, title, from, change.day ?? from);
+      if (arrowsPressed === pressed) follow(record, title, from, change.day ?? from);
     });
   };
   const move = (to: number) => {
@@ -74,11 +74,11 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     .querySelector('.tg-open')
     ?.setAttribute('aria-keyshortcuts', resizes ? `${moveKeys} ${lengthKeys}` : moveKeys);
   element.addEventListener('keydown', (event) => {
-    keysPressed++;
-    if (!event.altKey || event.ctrlKey || event.metaKey) return;
     const shift = hours[event.key];
     const side = sides[event.key];
     if (!shift && !side) return;
+    arrowsPressed++;
+    if (!event.altKey || event.ctrlKey || event.metaKey) return;
     event.preventDefault();
     if (side) moveAside(element.parentElement?.[side]);
     else if (shift && event.shiftKey) stretch(length + shift);
