@@ -1,3 +1,4 @@
+import { expect, vi } from 'vitest';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import type { ShareAccount } from '#cloud/sharing/shares-on-device.ts';
@@ -45,4 +46,15 @@ let people = 0;
 /** A new person with a device. */
 export async function newSharer(standIn: RunningStandIn, name: string, store?: PlanStore): Promise<Sharer> {
   return openSharer(await Visitor.arrive(standIn, `${name}-${++people}@example.com`), store);
+}
+
+/** Syncs the shares of these people, one after the other. */
+export async function passes(...people: Sharer[]): Promise<void> {
+  for (const { engine } of people) {
+    // Creating a share starts a sync by itself.
+    await vi.waitFor(async () => {
+      await engine.run();
+      expect(engine.isRunning).toBe(false);
+    });
+  }
 }

@@ -1,21 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makeTask } from '#kit/plans.ts';
-import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { newSharer, openSharer, passes, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { recordPath } from './record-operations.ts';
 
 const lanes = ['To do', 'Doing', 'Waiting'].map((name, order) => ({ id: `ln-${order}`, name, order }));
-
-async function passes(...people: Sharer[]): Promise<void> {
-  for (const { engine } of people) {
-    await vi.waitFor(async () => {
-      await engine.run();
-      expect(engine.isRunning).toBe(false);
-    });
-  }
-}
 
 /** A list of Ann's with one task, on which Ben, who has a phone too, and Cleo are co-owners. */
 async function shareList() {

@@ -1,6 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { makeList, makeTask } from '#kit/plans.ts';
-import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { newSharer, openSharer, passes, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlacedWords } from './written-words.ts';
@@ -9,15 +9,6 @@ let ann: Sharer;
 let bob: Sharer;
 let id = '';
 let returned: string[];
-
-async function passes(...people: Sharer[]): Promise<void> {
-  for (const { engine } of people) {
-    await vi.waitFor(async () => {
-      await engine.run();
-      expect(engine.isRunning).toBe(false);
-    });
-  }
-}
 
 beforeEach(async () => {
   const store = makeStore({

@@ -3,7 +3,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { askOfClock } from '#foundation/known-clock.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeProject, makeTask } from '#kit/plans.ts';
-import { newSharer, openSharer, type Sharer } from '#kit/sharers.ts';
+import { newSharer, openSharer, passes, type Sharer } from '#kit/sharers.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { makeStore } from '#kit/stores.ts';
 import { mergeCommentLists } from '#plan/changes/comments.ts';
@@ -43,17 +43,6 @@ async function share(role: MemberRole, kind: SharedKind = 'list', id = 'l-trip')
   await bob.engine.respond(made.id, true);
   await passes(ann);
   return made;
-}
-
-/** Syncs the shares of these people, one after the other. */
-async function passes(...people: Sharer[]): Promise<void> {
-  for (const { engine } of people) {
-    // Creating a share starts a sync by itself.
-    await vi.waitFor(async () => {
-      await engine.run();
-      expect(engine.isRunning).toBe(false);
-    });
-  }
 }
 
 /** Copies the plan from one of Ann's devices to another, as syncing does. */
