@@ -42,6 +42,16 @@ export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey
   return isMoved ? movedDay.usual : scheduledFor;
 }
 
+/** A task as it is with another rule. Its series starts from its present day if the rule goes by other days. */
+export function withRule<Planned extends Occurrence, Rule extends RepeatRule | null>(
+  task: Planned,
+  repeat: Rule,
+): Planned & { repeat: Rule } {
+  const { repeat: before, movedDay } = task;
+  const isAlike = before?.unit === repeat?.unit && String(before?.days) === String(repeat?.days);
+  return { ...task, repeat, movedDay: isAlike ? movedDay : undefined };
+}
+
 /** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
   const { repeat, scheduledFor, movedDay } = task;

@@ -16,7 +16,7 @@ import {
   normalizeRepeatRule,
 } from '#plan/tasks/repeat-rules.ts';
 import { describeRepeatRule, parseRepeatRule } from '#plan/tasks/repeat-words.ts';
-import { comingDays, dueDay, type Occurrence, usualDay } from '#plan/tasks/task-series.ts';
+import { comingDays, dueDay, type Occurrence, usualDay, withRule } from '#plan/tasks/task-series.ts';
 import { type RuleEditor, repeatParts, repeatPreview } from './repeat-parts.ts';
 
 /** The repeat rule of a task or of an item that isn't created yet, and the functions that change it. */
@@ -98,10 +98,12 @@ function dayWarning(
  * button that saves the window around.
  */
 export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, taskDay: DayKey | null): void {
-  const withRule = (repeat: RepeatRule) => ({ ...binding.task, scheduledFor: taskDay, repeat });
-  const day = (binding.value && usualDay(withRule(binding.value))) ?? taskDay ?? todayKey();
+  const before = { ...binding.task, scheduledFor: taskDay, repeat: binding.value };
+  const day = taskDay ?? todayKey();
   const rule = new Signal<RepeatRule>(
-    binding.value ? anchorForPicker(binding.value, day) : { ...defaultRepeatRule, days: [weekdayOf(day)] },
+    binding.value
+      ? anchorForPicker(binding.value, usualDay(before) ?? day)
+      : { ...defaultRepeatRule, days: [weekdayOf(day)] },
   );
   const change = (changes: Partial<RepeatRule>) => {
     rule.value = normalizeRepeatRule({ ...rule.value, ...changes });
@@ -126,8 +128,8 @@ export function openRepeatPicker(anchor: HTMLElement, binding: RepeatBinding, ta
 
   const build = (close: () => void) => {
     const drawOutcome = () => {
-      const task = withRule(rule.value);
-      const preview = repeatPreview({ ...task, scheduledFor: taskDay ?? day });
+      const task = withRule(before, rule.value);
+      const preview = repeatPreview({ ...task, scheduledFor: day });
       return [preview, dayWarning(task, binding, close)].filter((child) => child !== undefined);
     };
     const finish = (result: () => RepeatRule | null) => () => {

@@ -216,6 +216,13 @@ test('the repeat editor knows what was done in a series, and which of its days w
   button('Save')?.click();
   store.toggleTaskDone(task().id);
   expect(store.data.tasks.at(-1)?.scheduledFor).toBe('2026-01-21');
+
+  const moved = edit(wednesdays, { scheduledFor: today, movedDay });
+  button('Daily')?.click();
+  expect(preview(), 'a rule for other days leaves none out').toContain('Next: tomorrow');
+  button('Save')?.click();
+  moved.store.toggleTaskDone(moved.task().id);
+  expect(moved.store.data.tasks.at(-1)?.scheduledFor).toBe('2026-01-07');
 });
 
 test('a task that moves to a day of its new rule takes a deadline along that would be over by then', async () => {

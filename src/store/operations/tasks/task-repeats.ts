@@ -13,6 +13,7 @@ import {
   nextOccurrenceId,
   seriesOf,
   usualDay,
+  withRule,
 } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -31,13 +32,11 @@ export const taskRepeatOperations = {
   setTaskRepeat(this: PlanStore, id: string, rule: RepeatRule | null): void {
     const task = this.edit('tasks', id);
     if (!task) return;
-    if (rule && !task.repeat) {
-      // The reminder that a task has when it begins to repeat is meant for every occurrence.
-      task.remindRule ??= ruleOfReminder(task);
-      delete task.movedDay;
-    }
-    const day = usualDay({ ...task, repeat: rule });
-    const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, day));
+    // The reminder that a task has when it begins to repeat is meant for every occurrence.
+    if (rule && !task.repeat) task.remindRule ??= ruleOfReminder(task);
+    const changed = withRule(task, rule && normalizeRepeatRule(rule));
+    const repeat = rule && normalizeRepeatRule(anchorRepeatToDate(rule, usualDay(changed)));
+    if (!changed.movedDay) delete task.movedDay;
     for (const each of seriesOf(this.data, task)) {
       if (each.id === id || each.status === 'open') this.edit(each).repeat = structuredClone(repeat);
     }
