@@ -3,9 +3,9 @@ import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config
 import { findChromium } from './scripts/chromium.mjs';
 import { testPostgres } from './tests/kit/postgres.ts';
 
-// Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow one
-// another: browsers that have to share a machine with all the others lose focus and frames.
-// Whoever runs a few files alone learns of a failure sooner.
+// Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow
+// one another: browsers that have to share a machine with all the others lose focus and frames. Whoever runs a few
+// files alone learns of a failure sooner.
 const isLongRun = Boolean(process.env.ORVANE_WHOLE_RUN || process.env.ORVANE_SLOWDOWN);
 const patienceMs = isLongRun ? 60_000 : 15_000;
 const patience = {

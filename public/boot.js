@@ -42,8 +42,8 @@
   const files = document.getElementById('application-files');
   if (isSignedIn && files) document.head.append(files.content.cloneNode(true));
 
-  // Without the first script, the page would stay empty. It is missing if the connection has failed, or if a newer build
-  // has just replaced this one on the server.
+  // Without the first script, the page would stay empty. It is missing if the connection has failed, or if a newer
+  // build has just replaced this one on the server.
   const loadAgain = ({ target }) => {
     if (!(target instanceof HTMLScriptElement) || target.type !== 'module') return;
     const isFirstTry = performance.getEntriesByType('navigation')[0]?.type !== 'reload';

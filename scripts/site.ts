@@ -59,7 +59,7 @@ export function siteConfig(dataFolder: string, settings: Record<string, string> 
     css: { postcss: { plugins: [pointerStyles] } },
     build: {
       target: 'es2022',
-      // The largest file holds the plan with its rules. What is loaded first has a limit of its own in `first-files.ts`.
+      // The largest file holds the plan with its rules. What loads first has its own limit in `first-files.ts`.
       chunkSizeWarningLimit: 575,
       rolldownOptions: {
         output: { codeSplitting: { groups: filesByNeed } },

@@ -57,8 +57,8 @@ test('a person can change their password, protect the account with an authentica
   await other.getByRole('menuitem', { name: 'Account' }).click();
   await other.getByRole('heading', { name: 'Hana Sato', level: 1 }).waitFor();
 
-  // A host that only has static files may return the page for every address. This is set long before the request, because
-  // a busy page still sends the next one past it.
+  // A host that only has static files may return the page for every address. This is set long before the request,
+  // because a busy page still sends the next one past it.
   const deletion = '**/api/account/delete';
   await page.route(deletion, (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
   await pressOn(page, 'Delete account');

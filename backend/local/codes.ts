@@ -71,9 +71,9 @@ export async function tellOfSignUp(sql: Sql, account: Account, call: Call): Prom
 const mostTries = 5;
 
 /**
- * Counts an attempt with the code of an address by somebody else than who asked for it. After too many of them, the code
- * only works for who asked: nobody can keep them from using it, and they have to wait between their own guesses anyway.
- * This is a transaction of its own, because refusing a wrong code undoes everything in the same transaction.
+ * Counts an attempt with the code of an address by somebody else than who asked for it. After too many of them, the
+ * code only works for who asked: nobody can keep them from using it, and they have to wait between their own guesses
+ * anyway. This is a transaction of its own, because refusing a wrong code undoes everything in the same transaction.
  */
 export async function countTry(sql: Sql, email: string, purpose: Purpose, { sender }: Call): Promise<void> {
   await sql(

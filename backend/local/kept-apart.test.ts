@@ -204,6 +204,6 @@ test('nothing is put into what is kept apart, or taken out of it, and it does no
   ];
   expect(statuses).toEqual([200, 404, 404, 404, 404, 404]);
   expect(JSON.stringify(askAssistant('Add milk to my Secluded list'))).not.toContain('l-secluded');
-  // The Assistant has looked at the two open tasks, and at those of the archived list and goal and of the list for someday.
+  // The Assistant has looked at the two open tasks, and those of the archived list and goal and the list for someday.
   expect(askAssistant('What is on today?').looked).toEqual({ tasks: 5, events: 1 });
 });

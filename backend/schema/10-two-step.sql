@@ -35,9 +35,9 @@ as $$
     or not exists (select from public.authenticators_in_force where user_id = auth.uid());
 $$;
 
--- Refuses a session that has ended by a sign-out or a new password. Its token is still valid for up to an hour, and must
--- not be enough to get access that lasts longer. This is no part of the row rules: a plan that they hide would look like
--- an account without one. The answer has the status 401, after which a device finds out that it was signed out.
+-- Refuses a session that has ended by a sign-out or a new password. Its token stays valid for up to an hour, and must
+-- not be enough to get access that lasts longer. This is no part of the row rules: a plan that they hide would look
+-- like an account without one. The answer has the status 401, after which a device finds out that it was signed out.
 create or replace function public.require_session() returns void
 language plpgsql stable security definer set search_path = ''
 as $$

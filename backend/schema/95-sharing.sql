@@ -274,8 +274,8 @@ as $$
   );
 $$;
 
--- Nobody can fill up the invitations of somebody else: only a limited number from one sender can wait for an answer, and
--- only few from a stranger. And no share has more people than its pages can show.
+-- Nobody can fill up the invitations of somebody else: only a limited number from one sender can wait for an answer,
+-- and only few from a stranger. And no share has more people than its pages can show.
 create or replace function public.limit_invitations() returns trigger
 language plpgsql security definer set search_path = ''
 as $$

@@ -37,9 +37,9 @@ $$;
 create or replace trigger limit_notices before insert on public.notifications
   for each row when (new.sent_by is not null) execute function public.limit_notices();
 
--- Notes what a person has joined. Until then, the invitation itself stands under their bell, so it never takes the place
--- of a notice. If somebody is no longer on a share, all notices about it are removed, and the owner is told if they have
--- left it themselves.
+-- Notes what a person has joined. Until then, the invitation itself stands under their bell, so it never takes the
+-- place of a notice. If somebody is no longer on a share, all notices about it are removed, and the owner is told if
+-- they have left it themselves.
 create or replace function public.tell_of_invitation() returns trigger
 language plpgsql security definer set search_path = ''
 as $$
@@ -96,8 +96,8 @@ as $$
   from public.share_members where share_id = task.share_id and status = 'active' and user_id <> auth.uid();
 $$;
 
--- What a person can read of a task in the other shares of its owner, such as a view that shows its list. A task that was
--- moved from one share to another is deleted in the first one.
+-- What a person can read of a task in the other shares of its owner, such as a view that shows its list. A task that
+-- was moved from one share to another is deleted in the first one.
 create or replace function public.known_elsewhere(task public.shared_records, reader uuid)
 returns table (data jsonb, deleted boolean)
 language sql stable security definer set search_path = ''
@@ -155,8 +155,8 @@ begin
   if new.kind <> 'task' or new.deleted_at is not null then
     return null;
   end if;
-  -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news, even if
-  -- it was there before the one before was reopened, or if some in between were skipped before the share had them.
+  -- The next one of a series takes over whom the one before was assigned to, and its comments. These are no news, even
+  -- if it was there before the one before was reopened, or if some in between were skipped before the share had them.
   if arrives and new.data -> 'repeat' = 'true'
     and exists (select from public.readers_of(new)) then
     with recursive latest as (
@@ -232,9 +232,9 @@ alter table public.invitation_emails enable row level security;
 revoke all on public.invitation_emails from public, anon, authenticated;
 
 -- Returns an invitation that has to be e-mailed. It returns nothing if the invitation was e-mailed before, or if its
--- sender has sent too many recently. If the person wants no such messages, it has no address. The sender must not be able
--- to tell the difference, because only somebody with an account can want that. The caller has to check whether the person
--- who asks for it may invite.
+-- sender has sent too many recently. If the person wants no such messages, it has no address. The sender must not be
+-- able to tell the difference, because only somebody with an account can want that. The caller has to check whether the
+-- person who asks for it may invite.
 create or replace function public.take_invitation(p_member uuid)
 returns table (address text, sender text, share_name text)
 language plpgsql security definer set search_path = ''

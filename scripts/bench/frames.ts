@@ -9,8 +9,8 @@ import { sketchScene } from './sketch-scene.ts';
 import type { LargePlanVisitor } from './visitor.ts';
 
 /**
- * The most work that a frame may take, in multiples of drawing 1,000 simple rows. If this takes 24 milliseconds, it is the
- * duration of a frame on most screens.
+ * The most work that a frame may take, in multiples of drawing 1,000 simple rows. If this takes 24 milliseconds, it is
+ * the duration of a frame on most screens.
  */
 const mostForFrame = 0.7;
 

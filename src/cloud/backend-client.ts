@@ -25,8 +25,8 @@ interface Answer {
 }
 
 /**
- * The limit for all requests together that are to outlive the page and have no answer yet, in bytes. Browsers refuse what
- * is beyond it.
+ * The limit for all requests together that are to outlive the page and have no answer yet, in bytes. Browsers refuse
+ * what is beyond it.
  */
 const keepaliveLimit = 60_000;
 let outliving = 0;

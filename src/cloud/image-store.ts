@@ -128,8 +128,8 @@ async function reduceStored(id: string, chosen: File): Promise<Blob> {
 const reducing = new Map<string, Promise<Blob>>();
 
 /**
- * The picture to show and to upload for a stored one, which may still be as it was chosen. Only then is it a file: later
- * it is plain data, so that it isn't reduced twice.
+ * The picture to show and to upload for a stored one, which may still be as it was chosen. Only then is it a file:
+ * later it is plain data, so that it isn't reduced twice.
  */
 function finished(id: string, stored: Blob): Promise<Blob> {
   if (!(stored instanceof File)) return Promise.resolve(stored);
@@ -253,8 +253,8 @@ async function storeSomewhere(id: string, picture: Blob): Promise<'here' | 'in a
 /**
  * Stores a picture or file on this device and returns its id, so that it can be used in the plan at once. It is
  * uploaded in the background, or after the next start. If the account refuses it, it is removed again, and the `former`
- * picture returns. If the device can't store it, it is uploaded first. If it can't be stored at all, or can't be shown in
- * the place of a former one, the person is told why, and the result is null.
+ * picture returns. If the device can't store it, it is uploaded first. If it can't be stored at all, or can't be shown
+ * in the place of a former one, the person is told why, and the result is null.
  */
 export async function saveImage(file: Blob, former: FormerPicture = {}): Promise<string | null> {
   if (Object.values(former).some(Boolean) && !(await pictureSize(file))) {

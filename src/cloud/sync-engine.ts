@@ -60,8 +60,8 @@ export class SyncEngine extends AccountOperations {
   /** Loads the page again when somebody else has signed in, because much of it still remembers the last person. */
   beginAnew: (() => void) | undefined;
   /**
-   * Called at the start, when the person comes back, and every minute, each time as soon as this device has the account's
-   * plan.
+   * Called at the start, when the person comes back, and every minute, each time as soon as this device has the
+   * account's plan.
    */
   onCaughtUp: (() => void) | undefined;
   /** The last plan of a person that this page has shown. Undefined if nobody was signed in since it was opened. */

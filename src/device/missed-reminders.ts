@@ -29,7 +29,7 @@ const rungType = 'reminder';
 export const reminderLink = 'reminder:';
 
 /**
- * Adds a reminder to the notices, so that the person finds it when they return. `says` tells whether it was shown before.
+ * Adds a reminder to the notices, so that the person finds it later. `says` tells whether it was shown before.
  */
 export function keepForBell(
   reminder: ReminderOccurrence,
@@ -56,8 +56,8 @@ export function takeFromBell(key: string): void {
 }
 
 /**
- * The reminders that have rung and that nobody has answered or read under the bell, the newest first. Those whose subject
- * is over only stand there.
+ * The reminders that have rung and that nobody has answered or read under the bell, the newest first. Those whose
+ * subject is over only stand there.
  */
 export function unansweredReminders({ data }: PlanStore): ReminderOccurrence[] {
   const now = new Date();
@@ -91,9 +91,9 @@ export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
 }
 
 /**
- * Adds reminders to the notices, if `isWanted` accepts them: those that no device has shown in time, and those that another
- * one has shown since a page here last looked, as long as nobody has answered them. Has to be called before the reminders
- * that are due now are marked as shown.
+ * Adds reminders to the notices, if `isWanted` accepts them: those that no device has shown in time, and those that
+ * another one has shown since a page here last looked, as long as nobody has answered them. Has to be called before the
+ * reminders that are due now are marked as shown.
  */
 export function keepMissed(
   { data }: PlanStore,
@@ -103,7 +103,7 @@ export function keepMissed(
   const looked = new Date(lookedAt());
   const now = new Date();
   const shown = readStoredJson<MinuteStamp>(shownKey) ?? nowStamp(looked);
-  // In the background or offline, a page looks at an old plan. With the next sync come those that others have set meanwhile.
+  // In the background or offline, a page looks at an old plan. The next sync brings those that others set meanwhile.
   const synced = readStoredJson<IsoTime>(syncedKey);
   const since = synced && synced < lastSyncedAt ? new Date(synced) : looked;
   for (const reminder of missedReminders(data, since, now, shown)) {
@@ -117,7 +117,7 @@ export function keepMissed(
   writeStoredJson(syncedKey, lastSyncedAt);
 }
 
-/** Closes those notifications of the system that are over, given their tags. Those of reminders have their key as tag. */
+/** Closes those notifications of the system that are over, by their tags. The tag of a reminder is its key. */
 export async function closeNotifications(isOver: (tag: string) => boolean): Promise<void> {
   const worker = await navigator.serviceWorker?.getRegistration().catch(() => undefined);
   for (const notification of (await worker?.getNotifications?.()) ?? []) {

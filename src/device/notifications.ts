@@ -80,8 +80,8 @@ export function permissionNote(permission: NotifyPermission, remindersOn: boolea
 }
 
 /**
- * Shows a reminder on the page: that of a task as a card, others as a message. Whoever doesn't press the message finds the
- * reminder under the bell.
+ * Shows a reminder on the page: that of a task as a card, others as a message. Whoever doesn't press the message finds
+ * the reminder under the bell.
  */
 export function showOnPage(occurrence: ReminderOccurrence, { remind, toast, open }: ReminderHandlers): void {
   const { key, kind, title, body } = occurrence;
@@ -116,7 +116,8 @@ function notifyByPage(occurrence: ReminderOccurrence, open: ReminderHandlers['op
 
 /**
  * Shows a notification outside the page. If possible this is done by the service worker, because tapping its
- * notifications works even if the page was closed. Otherwise the page does it, or shows the reminder itself if it isn't allowed to.
+ * notifications works even if the page was closed. Otherwise the page does it, or shows the reminder itself if it isn't
+ * allowed to.
  */
 export async function showSystemNotification(
   occurrence: ReminderOccurrence,

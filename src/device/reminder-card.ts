@@ -25,9 +25,9 @@ function showNewest(stack: HTMLElement): void {
 }
 
 /**
- * Raises the cards above the window in front, if they would cover it. It may be a question. If there is no room for a card
- * above it, only its bottom row stays free. That is where its last button is, unless the window has scrolled that out of
- * sight.
+ * Raises the cards above the window in front, if they would cover it. It may be a question. If there is no room for a
+ * card above it, only its bottom row stays free. That is where its last button is, unless the window has scrolled that
+ * out of sight.
  */
 function leaveWindowFree(stack: HTMLElement): void {
   const { box } = coveringWindow() ?? {};

@@ -33,7 +33,7 @@ const checkEveryMs = 30_000;
 /** In milliseconds. Clearing old reminders isn't urgent, so it waits until a press has been handled. */
 const settleAfterMs = 1_500;
 
-/** In milliseconds. What is due doesn't wait any longer for other tabs or the account: one may hang, the other be away. */
+/** In milliseconds. What is due waits no longer for other tabs or the account: one may hang, the other be away. */
 const patienceMs = 5_000;
 
 const withPatience = (work: Promise<unknown>): Promise<unknown> =>
@@ -58,7 +58,7 @@ function deliver(occurrence: ReminderOccurrence, handlers: ReminderHandlers): vo
   if (webNotificationPermission() === 'granted') void showSystemNotification(occurrence, handlers);
 }
 
-/** Puts what is on the page under the bell as well, because the page is being closed or hidden, and may not come back. */
+/** Puts what is on the page under the bell as well, because the page is closed or hidden, and may not come back. */
 function keepCards({ data }: PlanStore): void {
   for (const { dataset } of openCards()) {
     const reminder = openReminder(data, dataset.key ?? '', new Date());
@@ -70,8 +70,8 @@ function keepCards({ data }: PlanStore): void {
 const mostCards = 3;
 
 /**
- * Shows the cards of tasks that have reminded while nobody looked at the page, or before it was loaded: the newest ones, as
- * many as fit. The others stay under the bell.
+ * Shows the cards of tasks that have reminded while nobody looked at the page, or before it was loaded: the newest
+ * ones, as many as fit. The others stay under the bell.
  */
 function showUnanswered(store: PlanStore, handlers: ReminderHandlers): void {
   const room = Math.max(0, mostCards - openCards().length);
@@ -93,14 +93,17 @@ function isBegun({ data }: PlanStore, { kind, objectId, exact }: ReminderOccurre
   return !exact || recordById(data.tasks, objectId)?.remindRule?.at === 'start';
 }
 
-/** The marks of what this page has shown while the clock of the device was wrong. Other devices still ring for it in time. */
+/**
+ * The marks of what this page has shown while the clock of the device was wrong. Other devices still ring for it in
+ * time.
+ */
 const shownHere = new Set<string>();
 const wasShownHere: ReminderTest = (reminder) => shownHere.has(toldMark(reminder));
 
 /**
  * Shows the reminders that are due. Each one is first marked in the plan, even if it isn't wanted on this device or its
- * task is completed, so that no device rings for it again. `isKnown` says whether the person already knows about it on this
- * device.
+ * task is completed, so that no device rings for it again. `isKnown` says whether the person already knows about it on
+ * this device.
  */
 function showDue(
   store: PlanStore,
@@ -151,7 +154,7 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
     settling = setTimeout(settle, settleAfterMs);
   });
   let seenSince = nowStamp();
-  // What still goes on when the loop is stopped must not touch the cards of the next one, which may be for another plan.
+  // What still runs when the loop is stopped must not touch the cards of the next one, which may be for another plan.
   let isStopped = false;
   const leave = () => keepCards(store);
   const dueNow = () => remindersToShow(store).filter((reminder) => !wasShownHere(reminder));

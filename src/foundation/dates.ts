@@ -583,8 +583,8 @@ export function clockTextOfHours(hours: number): string {
 }
 
 /**
- * A clock time in the person's format. The midnight at the end of a day, "24:00", is written like any other. Other texts
- * are returned unchanged.
+ * A clock time in the person's format. The midnight at the end of a day, "24:00", is written like any other. Other
+ * texts are returned unchanged.
  */
 export function clockText(clock: ClockTime | null | undefined): string {
   if (!clock) return '';

@@ -1,8 +1,8 @@
 import { readStoredJson, removeStoredKey, writeStoredJson } from './device-storage.ts';
 
 /**
- * A draft in the device's storage that any tab can continue, but only when no other one is writing it. The tab that does
- * stores `isOpen` with it.
+ * A draft in the device's storage that any tab can continue, but only when no other one is writing it. The tab that
+ * does stores `isOpen` with it.
  */
 export class DraftOfTabs<Draft extends { isOpen?: boolean }> {
   readonly #key: string;

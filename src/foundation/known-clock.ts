@@ -1,9 +1,9 @@
 let isRight = (): boolean => true;
 
-/** Sets the function that tells whether the clock of this device is known to be right. Without one, it counts as right. */
+/** Sets the function that tells whether the clock of this device is known to be right. By default, it is. */
 export function askOfClock(ask: () => boolean): void {
   isRight = ask;
 }
 
-/** Whether the clock of this device is known to be right. Otherwise, nothing may be removed because it seems to be old. */
+/** Whether the clock of this device is known to be right. Otherwise, nothing may be removed for seeming old. */
 export const isClockKnown = (): boolean => isRight();

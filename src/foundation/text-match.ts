@@ -11,8 +11,9 @@ const plainLetters: Readonly<Record<string, string>> = {
 
 /**
  * A text in the form in which it is searched: in lower case, with one space between words whatever is stored there, and
- * with Latin letters without their accents. In other scripts, the marks make other letters and stay. Quotes, which phones curl, are straight, and
- * characters that can't be seen, which come with text from websites and documents, are left out.
+ * with Latin letters without their accents. In other scripts, the marks make other letters and stay. Quotes, which
+ * phones curl, are straight, and characters that can't be seen, which come with text from websites and documents, are
+ * left out.
  */
 export function searchForm(text: string): string {
   const low = text.toLowerCase();

@@ -42,8 +42,8 @@ export class WorkerLink<Request, Answer> {
   }
 
   /**
-   * Sends a request. Fails if the browser doesn't allow workers, or if this one fails or doesn't answer. Every open request
-   * fails then, because its answer would never come.
+   * Sends a request. Fails if the browser doesn't allow workers, or if this one fails or doesn't answer. Every open
+   * request fails then, because its answer would never come.
    */
   async ask(request: Request): Promise<Answer> {
     clearTimeout(this.#rest);

@@ -12,7 +12,7 @@ export interface PageState {
   /** The id of the layout that is being arranged. */
   arrangingLayoutId: string | undefined;
   /**
-   * A copy of the layout from the start of arranging, and whether phones showed its rows as tabs. Discard restores both.
+   * A copy of the layout from the start of arranging, and whether phones had its rows as tabs. Discard restores both.
    */
   arrangeSnapshot: { store: PlanStore; layout: Dashboard; rowsAsTabs: boolean } | undefined;
   /** Rows and blocks that are collapsed by their settings, but that the person has opened. */

@@ -56,8 +56,8 @@ function arrivalWords(heading: HTMLElement | null, name: string): string {
 }
 
 /**
- * Marks the title of a page if the top bar of a phone already shows the same text, unless that can only be changed in the
- * title, or is often too long for the bar.
+ * Marks the title of a page if the top bar of a phone already shows the same text, unless that can only be changed in
+ * the title, or is often too long for the bar.
  */
 function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
   const title = screen.querySelector('.page-title:not(.is-kept), .bbar-title');

@@ -39,8 +39,8 @@ export interface PageSettingsEntry {
 }
 
 /**
- * Functions of rooms for the frame around the page, which can't import the rooms. `rooms.ts` registers them. The optional
- * ones follow when their code has loaded, and the frame does without them until then.
+ * Functions of rooms for the frame around the page, which can't import the rooms. `rooms.ts` registers them. The
+ * optional ones follow when their code has loaded, and the frame does without them until then.
  */
 export interface FramePieces {
   /** The menu that chooses the visible space. Null if there is only one. */
@@ -50,8 +50,8 @@ export interface FramePieces {
   /** The icon on an item that the person shares with others. */
   sharedMark?(kind: SharedKind, id: string): HTMLElement | null;
   /**
-   * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count, and
-   * `isShown` whether it counts at all.
+   * The open tasks that others have assigned to the person. `whose` tells for each share whether all its tasks count,
+   * and `isShown` whether it counts at all.
    */
   renderAssignedToMe?(options: {
     go: (page: string, query?: string) => void;

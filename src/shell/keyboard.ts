@@ -97,8 +97,8 @@ export function listenToKeys(shell: ShellCore): void {
   };
   window.addEventListener('input', noteEdit, { capture: true });
   /**
-   * Whether Ctrl+Z restores text in the field. It doesn't if the field can only be read, or was emptied because its text
-   * was added as an item, which the key then removes.
+   * Whether Ctrl+Z restores text in the field. It doesn't if the field can only be read, or was emptied because its
+   * text was added as an item, which the key then removes.
    */
   const hasOwnUndo = (field: EventTarget | null) =>
     isField(field) && (!isEmptyLine(field) || (edited?.field === field && edited.isEmpty));

@@ -68,7 +68,7 @@ const composedPages: ReadonlySet<string> = new Set([
   'views',
 ]);
 
-/** Functions of rooms for these pages, registered by `rooms.ts`. The optional ones follow when their code has loaded. */
+/** Functions of rooms for these pages, registered by `rooms.ts`. The optional ones follow when their code has come. */
 export interface PagePieces {
   /** Draws a page of blocks. */
   renderDashboard(store: PlanStore, layout: Dashboard, host: ViewHost): HTMLElement;

@@ -98,8 +98,8 @@ export function sharedRows(shell: ShellCore): HTMLElement | undefined {
 }
 
 /**
- * The section with the tasks that others have assigned to the person, on what is in the current space. `limit` is the most tasks to show, and `day` the
- * last day.
+ * The section with the tasks that others have assigned to the person, on what is in the current space. `limit` is the
+ * most tasks to show, and `day` the last day.
  */
 export function assignedTasks(
   { store, go }: Pick<ShellHooks, 'go'> & { store: PlanStore },

@@ -164,8 +164,8 @@ export class ShellCore implements ShellHooks {
   };
 
   /**
-   * Moves the focus from the rail or the sidebar into the page, or into its field with `autofocus`. With the Tab key, that
-   * could take many presses.
+   * Moves the focus from the rail or the sidebar into the page, or into its field with `autofocus`. With the Tab key,
+   * that could take many presses.
    */
   enterPage(): void {
     const { activeElement, body } = document;

@@ -90,8 +90,8 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
 }
 
 /**
- * Returns a function that puts back what was drawn in notes until they were as given, and is gone now. Undefined if all is
- * still there.
+ * Returns a function that puts back what was drawn in notes until they were as given, and is gone now. Undefined if all
+ * is still there.
  */
 function drawingReturner(store: PlanStore, before: readonly Note[]): (() => void) | undefined {
   const lost = before.flatMap(({ id, sketches = [] }) => {

@@ -41,8 +41,8 @@ function collectionOf(plan: PlanDocument, record: object): string | undefined {
 }
 
 /**
- * The record that can be changed in place of a given one: the record itself as long as it is new, else a copy that takes
- * its place. A record that is no longer in the plan gives a copy that belongs nowhere.
+ * The record that can be changed in place of a given one: the record itself as long as it is new, else a copy that
+ * takes its place. A record that is no longer in the plan gives a copy that belongs nowhere.
  */
 export function ownRecord(plan: PlanDocument, record: object): object {
   const collection = collectionOf(plan, record);

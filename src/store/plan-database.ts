@@ -110,8 +110,8 @@ export async function changeTexts(
 }
 
 /**
- * Changes texts without waiting for the end. If the page is closed in the next moment, the browser usually finishes what
- * was begun here.
+ * Changes texts without waiting for the end. If the page is closed in the next moment, the browser usually finishes
+ * what was begun here.
  */
 export function changeTextsAtOnce(database: IDBDatabase, change: (texts: IDBObjectStore) => void): void {
   // Relaxed: the write survives everything but a power cut, and does not wait for the disk.

@@ -88,9 +88,9 @@ const begun = (hasStep = false): Running => ({ hasStep, isQuiet: false, isSilent
 /**
  * The base of every operation of the plan store: changing, committing and undoing.
  *
- * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), and takes
- * the records that it changes with `edit`. When the outermost operation ends, what has changed is committed: it gets
- * stamps, tombs, history and activity, and is saved and shown.
+ * An operation that can be undone calls `checkpoint` before its first change (or wraps everything in `batch`), and
+ * takes the records that it changes with `edit`. When the outermost operation ends, what has changed is committed: it
+ * gets stamps, tombs, history and activity, and is saved and shown.
  */
 export class StoreCore extends SavedPlan {
   /** The person at this device. */
@@ -356,8 +356,8 @@ export class StoreCore extends SavedPlan {
   }
 
   /**
-   * Commits bookkeeping, which is saved but causes no redraw and does not count as unsaved. An operation that calls this
-   * is committed so at its end.
+   * Commits bookkeeping, which is saved but causes no redraw and does not count as unsaved. An operation that calls
+   * this is committed so at its end.
    */
   commitQuiet(): void {
     if (this.#running) this.#running.isQuiet = true;

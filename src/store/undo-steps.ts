@@ -167,8 +167,8 @@ export class UndoSteps {
   }
 
   /**
-   * Leaves out of a step the next occurrences of tasks in which somebody has written since. They stay, as when their task
-   * is marked not done.
+   * Leaves out of a step the next occurrences of tasks in which somebody has written since. They stay, as when their
+   * task is marked not done.
    */
   keepUsedNext(step: UndoStep): void {
     const used = (step.nextTasks ?? []).filter((made) => {

@@ -81,7 +81,7 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
   if (action === 'release') forgetSelection();
 }
 
-/** Applies an action of the bar, and then says so. Deleting a single repeating task asks whether its series goes, too. */
+/** Applies an action of the bar, and says so. Deleting a single repeating task asks whether its series goes, too. */
 function runAction(store: PlanStore, ids: readonly string[], action: BulkActionId, say: () => void): void {
   const [id = '', ...others] = ids;
   if (action === 'release' && others.length === 0 && recordById(store.data.tasks, id)?.repeat) {
@@ -209,8 +209,8 @@ let focusedBefore: ControlIdentity | undefined;
 let listening = new AbortController();
 
 /**
- * Tab leads from a selected task to the bar, and Shift+Tab back. Otherwise the person would first have to go through all
- * tasks that follow.
+ * Tab leads from a selected task to the bar, and Shift+Tab back. Otherwise the person would first have to go through
+ * all tasks that follow.
  */
 function leadToBar(bar: HTMLElement): void {
   listening.abort();

@@ -5,10 +5,10 @@ import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import type { SpaceThing } from '#plan/lists/spaces.ts';
 import { parseRoute } from '#shell/hooks.ts';
 
-/** The id of the list or notebook whose own page is open. Before that of a notebook that is read as cards stands "nb:". */
+/** The id of the list or notebook whose own page is open. It begins with "nb:" for a notebook that is read as cards. */
 export const openHome = (): string => parseRoute(location.hash.slice(1)).query.replace(/^nb:/, '');
 
-/** Whether a task, habit or note is offered for links. Those of a secluded list or notebook are on its own page only. */
+/** Whether a task, habit or note is offered for links. Those of a secluded list or notebook are only on its page. */
 export function isOffered(plan: PlanDocument, thing: SpaceThing, home = openHome()): boolean {
   const notebook = recordById(plan.notepads, thing.note?.notebookId);
   const isApart = notebook?.secluded && notebook.id !== home;

@@ -8,8 +8,8 @@ const asInFields = (text: string) => text.replace(/\r\n?/g, '\n');
 
 /**
  * Shows in a field what others write in the same text, also while the person is writing there. Their own words, caret
- * and steps to undo stay. `latest` returns the stored text, and the field's default value is the one that it has gone on
- * from.
+ * and steps to undo stay. `latest` returns the stored text, and the field's default value is the one that it has gone
+ * on from.
  */
 export function showOthersWords(field: HTMLTextAreaElement, latest: () => string | undefined): void {
   const history = new TextHistory(mergePlainTexts);

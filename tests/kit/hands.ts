@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
-// What a person finds on the screen, and what their hands do there. Unlike the functions that press and write by a name,
-// these do it in the steps of a browser: the pointer goes down, the field is left, the pointer goes up.
+// What a person finds on the screen, and what their hands do there. Unlike the functions that press and write by a
+// name, these do it in the steps of a browser: the pointer goes down, the field is left, the pointer goes up.
 
 /** The word that is written. It is left out of the names of controls, so that these are the same afterwards. */
 const written = 'zebra';

@@ -6,8 +6,8 @@ import { type Openers, registerOpeners } from '#shell/openers.ts';
 import { type PagePieces, registerPagePieces } from '#shell/page-builders.ts';
 import { type CaptureParts, registerCaptureParts } from '#tasks/capture/capture-parts.ts';
 
-// A screen is tested without the other rooms. What it takes from them is empty and does nothing, unless a test registers
-// the real one.
+// A screen is tested without the other rooms. What it takes from them is empty and does nothing, unless a test
+// registers the real one.
 
 const element = () => document.createElement('div');
 const nothing = () => undefined;

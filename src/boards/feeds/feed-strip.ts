@@ -23,8 +23,8 @@ import { ownColumnMark, ownFeedColumns } from './feed-group-sort.ts';
 import { renderFeedItem } from './feed-item-view.ts';
 
 /**
- * The box's own columns as they are now. Meanwhile another device, or an undo, may have grouped the box differently, and
- * they must not be lost by that.
+ * The box's own columns as they are now. Meanwhile another device, or an undo, may have grouped the box differently,
+ * and they must not be lost by that.
  */
 const ownColumnsOf = (spec: FeedSpec) => ownFeedColumns({ ...spec, group: 'columns' });
 

@@ -58,7 +58,7 @@ test('a name that a list or project already has is refused, but that of an archi
   pressKey('Enter');
   expect(store.data.lists).toHaveLength(3);
 
-  // After creating a list, the form is empty. Whoever leaves it comes back to the name that they typed, and nothing else.
+  // After creating a list, the form is empty. Whoever leaves it comes back to the typed name, and nothing else.
   page.go('newboard');
   expect(field('Name').value).toBe('');
   write('Name', 'Half a thou');

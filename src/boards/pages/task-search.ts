@@ -66,8 +66,8 @@ function taskRow(store: PlanStore, task: Task): HTMLElement {
 }
 
 /**
- * A section of the page with its tasks. If they tend to pile up, it has a button that deletes them all, except repeating
- * ones: each would take its series along.
+ * A section of the page with its tasks. If they tend to pile up, it has a button that deletes them all, except
+ * repeating ones: each would take its series along.
  */
 export function renderAllTasksSection(
   store: PlanStore,

@@ -182,7 +182,7 @@ export function bindSectionOrder(strip: Strip, section: HTMLElement, ids: readon
   });
 }
 
-/** Whether a gap between the rows of a column is in the section that the dragged task is from, if there are sections. */
+/** Whether a gap between the rows of a column is in the section of the dragged task, if there are sections. */
 function isInOwnSection(zone: HTMLElement, index: number): boolean {
   const next = zone.querySelectorAll('.task')[index];
   const section = next ? next.closest('.bcol-split') : [...zone.querySelectorAll('.bcol-split')].at(-1);

@@ -8,7 +8,7 @@ type Taken = boolean | 'refused';
 
 const columnTakes = new WeakMap<Element, (item: DragItem) => Taken>();
 
-/** Lets items be moved into a column by keyboard. A column that doesn't accept an item is skipped, unless it says why. */
+/** Lets items be moved into a column by keyboard. Columns that refuse an item are skipped, unless they say why. */
 export function takeByKeys(column: Element, take: (item: DragItem) => Taken): void {
   columnTakes.set(column, take);
 }
@@ -31,8 +31,8 @@ function sayPlace(): void {
 }
 
 /**
- * Handles the arrow keys on a board. By themselves they move the focus from task to task. With Alt they move the focused
- * task up or down in its column, or to the next column that accepts it.
+ * Handles the arrow keys on a board. By themselves they move the focus from task to task. With Alt they move the
+ * focused task up or down in its column, or to the next column that accepts it.
  */
 export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {

@@ -144,8 +144,8 @@ let sendWaiting: (() => void) | undefined;
 let sending: Promise<unknown> = Promise.resolve();
 
 /**
- * Sends the pending deletion, and waits until its calendar has it. A change to a series can give its events other ids, by
- * which a later deletion would not find its event.
+ * Sends the pending deletion, and waits until its calendar has it. A change to a series can give its events other ids,
+ * by which a later deletion would not find its event.
  */
 export async function sendWaitingDeletion(): Promise<void> {
   sendWaiting?.();

@@ -68,7 +68,7 @@ export async function askRecurringScope(
   return isSure ? scope : null;
 }
 
-/** Changes several events of a series in the way in which one of them was changed, and returns what has become of them. */
+/** Changes several events of a series as one of them was changed, and returns what has become of them. */
 async function saveSeries(
   calendarId: string,
   { occurrence, scope, changes }: Pick<SeriesChange, 'scope' | 'changes'> & { occurrence: SavedEvent },

@@ -52,7 +52,7 @@ const zones = [
   'Pacific/Auckland',
 ];
 /**
- * Zones in which no series here can begin in an hour that is skipped when the clocks change. One that begins in Auckland
+ * Zones in which no series here can begin in an hour that is skipped when the clocks change. One in Auckland
  * in the hour that comes twice, on April 5, may last an hour longer: that is the only difference that is known.
  */
 const zonesElsewhere = ['Pacific/Honolulu', 'UTC', 'Asia/Kolkata', 'Asia/Tokyo', 'Pacific/Auckland'];

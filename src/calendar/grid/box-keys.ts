@@ -28,8 +28,8 @@ function sayWhen(): void {
 let arrowsPressed = 0;
 
 /**
- * Keeps the focus on a box that was changed by a key. Otherwise, the next key would change another one: a habit also has
- * boxes on the days around, and an event has another id after its series was split.
+ * Keeps the focus on a box that was changed by a key. Otherwise, the next key would change another one: a habit also
+ * has boxes on the days around, and an event has another id after its series was split.
  */
 function follow(record: string, title: string, from: string, to: string): void {
   const boxOn = (day: string) =>

@@ -123,7 +123,7 @@ class HeldBox {
     this.#show(clockRange(clockOf(this.#start), clockOf(end)));
   }
 
-  /** Whether hours are in sight at a position. Others are scrolled away, behind the names of the days and above them. */
+  /** Whether hours are in sight at a position. Others are scrolled away, behind and above the names of the days. */
   #hasHours(elements: readonly Element[], { clientY }: Place): boolean {
     const hours = this.#column.closest('.tg-body');
     const top = hours?.previousElementSibling?.getBoundingClientRect().bottom ?? 0;

@@ -101,8 +101,8 @@ export interface BoxDrag {
   startMin: number;
   lengthMin: number;
   /**
-   * What the box shows of a change before it is saved: the minute of its day at which the item begins, which is negative
-   * if that is on an earlier day, and its time in words. By default that of the box itself.
+   * What the box shows of a change before it is saved: the minute of its day at which the item begins, which is
+   * negative if that is on an earlier day, and its time in words. By default that of the box itself.
    */
   preview?: (change: ShownChange) => { from: number; says: string };
   /** Saves the change. The box stays where it was dropped until the returned promise has settled. */

@@ -127,8 +127,8 @@ export abstract class AccountOperations extends AccountSession {
     const { backend } = this;
     await this.#removeUnwantedApp();
     const token = await this.#token();
-    // The answer to the first code of an earlier app may have been lost. The person was told that it had failed, and may
-    // have deleted the entry in the app, which would keep them from adding another one.
+    // The answer to the first code of an earlier app may have been lost. The person was told that it had failed, and
+    // may have deleted the entry in the app, which would keep them from adding another one.
     await this.#settleTwoStep().catch(() => {});
     for (const { id, verified } of await backend.totpFactors(token).catch(() => [])) {
       if (!verified) await backend.removeTotp(token, id).catch(() => {});

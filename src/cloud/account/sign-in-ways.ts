@@ -55,8 +55,8 @@ export abstract class SignInWays {
   }
 
   /**
-   * Confirms a new account with a code from an e-mail. If the answer to that was lost before, the code is used up, and the
-   * password signs in.
+   * Confirms a new account with a code from an e-mail. If the answer to that was lost before, the code is used up, and
+   * the password signs in.
    */
   async confirmSignUp(email: string, code: string, password: string): Promise<void> {
     const confirmed = this.backend.confirmSignUp(email.trim(), code.trim(), password);

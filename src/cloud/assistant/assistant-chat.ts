@@ -157,7 +157,7 @@ export class AssistantChat {
   /** Signals changes of the draft that don't come from typing in its field. */
   readonly #draftChanges = new Trigger();
   #inFlight: Promise<void> | undefined;
-  /** The message that has failed last, and how often the same had been said before. It may have arrived nevertheless. */
+  /** The message that has failed last, and how often the same had been said before. It may have arrived anyway. */
   #failed: { body: string; timesBefore: number } | undefined;
   /** Increased whenever an answer that is still being loaded would be outdated. */
   #turn = 0;

@@ -61,7 +61,7 @@ function fromGoogle(event: SavedEvent): SavedEvent {
   return recurrence ? { ...event, recurrence: repeatLinesFromGoogle(recurrence) } : event;
 }
 
-/** An event that begins in the hour that the clocks skip begins an hour later at Google. Its end goes along if needed. */
+/** An event that begins in the hour that the clocks skip begins an hour later at Google. Its end moves if needed. */
 function withLength(event: GoogleEvent): GoogleEvent {
   const { start, end } = event;
   const [from = '', to = ''] = [start?.dateTime, end?.dateTime];
@@ -324,9 +324,9 @@ export class GoogleCalendarClient extends GoogleConnection implements Calendars 
   }
 
   /**
-   * Deletes an event at Google that was copied to the plan's own calendar, or ends its series if the following ones were
-   * copied, too. Only fails if the event is still at Google. Until Google has answered, the deletion is stored, so that
-   * the event is neither lost nor there twice.
+   * Deletes an event at Google that was copied to the plan's own calendar, or ends its series if the following ones
+   * were copied, too. Only fails if the event is still at Google. Until Google has answered, the deletion is stored, so
+   * that the event is neither lost nor there twice.
    */
   async #deleteMoved(
     calendarId: string,

@@ -36,8 +36,8 @@ export interface MoveOptions {
   /** Called when the event will arrive even if the page is closed. */
   onNoted?: (() => void) | undefined;
   /**
-   * What becomes of a series that changes at the same time. If only an event and the following ones move, `ended` has the
-   * recurrence lines with which the old series ends.
+   * What becomes of a series that changes at the same time. If only an event and the following ones move, `ended` has
+   * the recurrence lines with which the old series ends.
    */
   as?: (WholeSeries & { ended?: string[] | undefined }) | undefined;
 }

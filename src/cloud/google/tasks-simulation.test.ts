@@ -94,8 +94,8 @@ class Life {
   }
 
   /**
-   * Syncs everything, or only a list that was just linked. Sometimes the page is closed in the meantime and opened again
-   * with what it had saved.
+   * Syncs everything, or only a list that was just linked. Sometimes the page is closed in the meantime and opened
+   * again with what it had saved.
    */
   async sync(linked?: string): Promise<void> {
     this.#tick();
@@ -202,8 +202,8 @@ class Life {
   }
 
   /**
-   * The titles of all open tasks at Google, which must be the same on the linked list, except for what was deleted there
-   * before its first sync.
+   * The titles of all open tasks at Google, which must be the same on the linked list, except for what was deleted
+   * there before its first sync.
    */
   #openTitles(): string[] {
     const { tasks, gtaskGone = [] } = this.store.data;

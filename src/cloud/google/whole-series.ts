@@ -20,8 +20,8 @@ import { seriesCopyId } from '#plan/document/ids.ts';
 import type { Calendars, SavedEvent } from './event-calendar.ts';
 
 // Google stores a series and its exceptions separately, and knows an exception by the time for which its event was
-// planned. What becomes of the exceptions if the series gets other times is up to Google. So after the series itself was
-// saved, its exceptions are read, and those that aren't as they should be are written.
+// planned. What becomes of the exceptions if the series gets other times is up to Google. So after the series itself
+// was saved, its exceptions are read, and those that aren't as they should be are written.
 
 /** A series as it is in its calendar. */
 export interface StoredSeries extends WholeSeries {
@@ -30,8 +30,8 @@ export interface StoredSeries extends WholeSeries {
 }
 
 /**
- * Reads the series to which an event belongs, or the event itself if it is a series. In the plan's own calendar, an event
- * that was changed by itself keeps all its fields when its series changes, unless they go to another calendar.
+ * Reads the series to which an event belongs, or the event itself if it is a series. In the plan's own calendar, an
+ * event that was changed by itself keeps all its fields when its series changes, unless they go to another calendar.
  */
 export async function readSeries(
   client: Calendars,
@@ -59,8 +59,8 @@ function idAtGoogle(prefix: string, day: DayKey, { start }: GoogleEvent): string
 }
 
 /**
- * What an exception has to be sent to be as the series says, in the fields that it had of its own. These aren't known of
- * an event that was cancelled.
+ * What an exception has to be sent to be as the series says, in the fields that it had of its own. These aren't known
+ * of an event that was cancelled.
  */
 function asInSeries({ day, changes }: SeriesException, series: GoogleEvent): GoogleEvent {
   const times = seriesTimes(day, series, {}, series.start?.timeZone ?? currentTimeZone());

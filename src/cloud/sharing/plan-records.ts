@@ -186,8 +186,8 @@ function listsSharedWith({ lists }: PlanDocument, boards: readonly Board[]): Set
 }
 
 /**
- * Adds the tasks and notes of a board. What is on a secluded list or in a secluded notebook isn't shared with a board to
- * which it belongs as well, unless that list is among the `sharedLists`.
+ * Adds the tasks and notes of a board. What is on a secluded list or in a secluded notebook isn't shared with a board
+ * to which it belongs as well, unless that list is among the `sharedLists`.
  */
 function addBoard(
   records: LocalRecords,

@@ -195,8 +195,8 @@ export abstract class RecordOperations extends SharesOnDevice {
   }
 
   /**
-   * The previous values of the fields in a change. If the person has typed on in a text that was refused, the new one has
-   * gone on from what was there before that.
+   * The previous values of the fields in a change. If the person has typed on in a text that was refused, the new one
+   * has gone on from what was there before that.
    */
   #startOf({ shareId, recordId, over }: UnsentChange): UnsentChange['over'] {
     const refused = this.#notTaken.get(recordPath(shareId, recordId));

@@ -129,6 +129,6 @@ export function refusalText(book: SharesOnDevice, unsent: UnsentChange, failure:
   return overruled ?? (isText ? reason : `${nameOf(row.data)} stays as it was. ${reason}`);
 }
 
-/** Says that the account doesn't take something that the owner has on a share. Usually, its name or text is too long. */
+/** Says that the account doesn't take something that the owner has on a share. Mostly, its name or text is too long. */
 export const unsharedText = (data: SharedRecord['data']): string =>
   `Others can’t see ${nameOf(data)} as it is now. It may be too long.`;

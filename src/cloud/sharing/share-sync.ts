@@ -51,7 +51,7 @@ export type Ask = (method: string, path: string, body?: unknown, prefer?: string
 /** Data that the account has refused. It isn't sent again until it changes. */
 const refused = new WeakSet<object>();
 
-/** Records of which the owner was told that the account refuses them. While they go on writing, they aren't told again. */
+/** Records that the account refuses, as the owner was told. While they go on writing, they aren't told again. */
 const told = new Set<string>();
 
 /**

@@ -21,10 +21,10 @@ import type { ShareAccount } from './shares-on-device.ts';
 import type { UnsentChange } from './unsent-changes.ts';
 
 // Ann shares a list and a notebook, and has two or three devices open. Cora and Pia work there with her. They write as
-// people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They add, tick,
-// move, date, assign, rename, delete and restore the same tasks, online and offline, leave and come back, and close
-// their pages in the middle of it. In the end, all see the same; every word that somebody wrote is there once, unless
-// its writer was told otherwise; and nothing has gone back to what somebody had replaced.
+// people do: a line takes a minute, and is saved every few letters, while the others sync at any moment. They add,
+// tick, move, date, assign, rename, delete and restore the same tasks, online and offline, leave and come back, and
+// close their pages in the middle of it. In the end, all see the same; every word that somebody wrote is there once,
+// unless its writer was told otherwise; and nothing has gone back to what somebody had replaced.
 //
 // The account here is a small one in memory, so that many lives can be tried. `sharing-simulation.test.ts` tries a few
 // with the real one, and with the real way in which plans are synced.
@@ -606,8 +606,8 @@ function faultsOf(life: Life): string[] {
     // Whoever has ticked it off after that has chosen the same.
     const isTicked = choices.some((other) => !other.isUndone && other.id === id && other.field === 'status');
     const isBack = now === said && !(field === 'status' && isTicked);
-    // A tick counts for the day that a repeating task had there, though somebody else has moved it: it is done, and goes
-    // on from that day.
+    // A tick counts for the day that a repeating task had there, though somebody else has moved it: it is done, and
+    // goes on from that day.
     const isOfTick = choices.some(
       (other) => other.id === id && other.field === 'status' && other.day === now,
     );

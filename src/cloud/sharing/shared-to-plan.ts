@@ -182,7 +182,7 @@ function cleanPage({ title = '', body = '', laneId = null, html }: SharedNoteDat
   return { title, body, laneId, ...(html && { html: sanitizeRichHtml(html) }) };
 }
 
-/** The text of a shared record as the plan keeps it. `write` is what the owner's last write of a text is called there. */
+/** The text of a shared record as the plan keeps it. `write` is the name of the owner's last write of a text there. */
 export function sharedText(data: SharedRecord['data'], rev: number, write?: string | null): SharedText {
   const name = { rev, ...(write && { write }) };
   if (!('body' in data)) return { ...name, note: data.note ?? '' };

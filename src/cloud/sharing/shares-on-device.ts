@@ -76,8 +76,8 @@ export class SharesOnDevice {
   /** Tells the owner which tasks somebody else has deleted. They are set aside in the plan. */
   tellDeleted: ((who: string, taskIds: readonly string[]) => void) | undefined;
   /**
-   * What the owner is still to be told of choices that others have overruled, by record. Only the device that writes the
-   * record next tells it.
+   * What the owner is still to be told of choices that others have overruled, by record. Only the device that writes
+   * the record next tells it.
    */
   readonly overruled = new Map<string, string>();
   /** Gives the person a text of theirs to keep, because somebody has deleted it together with what it was in. */

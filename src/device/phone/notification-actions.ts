@@ -84,7 +84,7 @@ function pressForTask(store: PlanStore, { action, objectId, at }: NotificationAc
 
 const eveningMs = 6 * 3_600_000;
 
-/** The day for which a press on a habit is meant. Soon after midnight, that is still the evening on which it reminded. */
+/** The day for which a press on a habit is meant. Soon after midnight, that is still the evening when it reminded. */
 function pressedDay({ data }: PlanStore, { objectId, at }: NotificationAction): DayKey {
   const since = nowStamp(new Date(at - eveningMs));
   const evening = since.slice(0, 10);

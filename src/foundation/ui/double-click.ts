@@ -1,9 +1,9 @@
 import { nameOf } from './focus-after-redraw.ts';
 import { controls } from './pointer-press.ts';
 
-// Some people double-click everything. The second click only reaches the control that had the first, and doesn't take back
-// what that has switched, or the focus from a field that it has opened. A control that does something else on a double
-// click is marked by `dataset: { double: '' }`.
+// Some people double-click everything. The second click only reaches the control that had the first, and doesn't take
+// back what that has switched, or the focus from a field that it has opened. A control that does something else on a
+// double click is marked by `dataset: { double: '' }`.
 
 // What the last two presses have clicked, if they weren't broken off.
 let first: string | undefined;

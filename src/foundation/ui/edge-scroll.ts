@@ -56,8 +56,8 @@ export function edgeScroller(start: Point): (at: Point) => boolean {
 }
 
 /**
- * The element at a point, or what is beside the point if it lies in the padding of an element. So a finger in the margin
- * of a page counts as being at the edge of what the page contains.
+ * The element at a point, or what is beside the point if it lies in the padding of an element. So a finger in the
+ * margin of a page counts as being at the edge of what the page contains.
  */
 function elementNear(x: number, y: number): Element | null {
   const at = document.elementFromPoint(x, y);

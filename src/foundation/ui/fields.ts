@@ -18,8 +18,8 @@ export function textInput(placeholder: string, value = ''): HTMLInputElement {
 }
 
 /**
- * Whether something was pressed with a finger or a pen. Whoever has a mouse or comes by keyboard types into a time field,
- * and an open picker would take the keys.
+ * Whether something was pressed with a finger or a pen. Whoever has a mouse or comes by keyboard types into a time
+ * field, and an open picker would take the keys.
  */
 export function isTouched(press: MouseEvent): boolean {
   return press instanceof PointerEvent && /^(touch|pen)$/.test(press.pointerType);
@@ -75,8 +75,8 @@ export const untilSave = (since: number): number =>
   Math.max(drawnMs, Math.min(pauseMs, since + longestMs - Date.now()));
 
 /**
- * Saves the text of a field while it is being typed: whenever the person pauses, every few seconds if they don't, and as
- * soon as they leave the field or the page. `store` may also be called if nothing has changed.
+ * Saves the text of a field while it is being typed: whenever the person pauses, every few seconds if they don't, and
+ * as soon as they leave the field or the page. `store` may also be called if nothing has changed.
  */
 export function storeAsWritten(field: HTMLElement, store: () => void): void {
   let pause: ReturnType<typeof setTimeout> | undefined;

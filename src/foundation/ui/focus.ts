@@ -122,7 +122,7 @@ export function showFocus(): void {
 export function noteMarkedText(control: HTMLElement): () => void {
   if (!(control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement)) return () => {};
   const { type, value, selectionStart, selectionEnd } = control;
-  // Number fields don't tell what is selected in them. After the Tab key it is everything, and what is typed replaces it.
+  // Number fields don't tell what is selected in them. After the Tab key it is all, and typing replaces it.
   const isAllMarked = type === 'number' && value !== '' && String(getSelection()) === value;
   return () => {
     const next = document.activeElement;

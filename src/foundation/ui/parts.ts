@@ -25,8 +25,8 @@ function freeName(taken: ReadonlyMap<string, unknown>, key: string): string {
 /**
  * Replaces an element. The new one is inserted before the old one is removed: removing an element that has the focus
  * makes the browser lay out the page, and if that page were shorter for a moment, it would lose its scroll position.
- * The browser must not keep the old one in its place on the screen meanwhile, because it would scroll down by the height
- * of the new one above it.
+ * The browser must not keep the old one in its place on the screen meanwhile, because it would scroll down by the
+ * height of the new one above it.
  */
 function takePlaceOf(last: HTMLElement, next: HTMLElement): void {
   last.style.overflowAnchor = 'none';
@@ -275,7 +275,7 @@ class Part {
     return !part.isUnlikeBefore;
   }
 
-  /** Refreshes the nested parts, and leaves everything else for when the person has left the field they are writing in. */
+  /** Refreshes the nested parts, and leaves everything else for when the person has left the field. */
   #refreshInPlace(): void {
     this.#isBehind = true;
     for (const part of this.#parts.values()) this.#refreshPart(part);

@@ -94,8 +94,8 @@ function standingAbove(element: Element): Element[] {
 
 /**
  * Leaves what contains an element as it is, and what stands above it, whatever the current event changes, because the
- * person may already be aiming at something there. This ends with the next change that they ask for, and with `drawNow`.
- * Then `move` is called with the function that draws it.
+ * person may already be aiming at something there. This ends with the next change that they ask for, and with
+ * `drawNow`. Then `move` is called with the function that draws it.
  */
 export function keepSteady(element: Element, move: (draw: () => void) => void): void {
   steady = {
@@ -214,8 +214,8 @@ function writtenField(): HTMLElement | undefined {
 let held: HTMLElement | undefined;
 
 /**
- * Whether an element must not be redrawn now because something in it is kept steady, or because the person is writing in
- * it. It is redrawn after they leave the field. A key, press or choice of theirs redraws it at once.
+ * Whether an element must not be redrawn now because something in it is kept steady, or because the person is writing
+ * in it. It is redrawn after they leave the field. A key, press or choice of theirs redraws it at once.
  */
 export function isHeld(element: Element | undefined): boolean {
   if (isSteady(element)) return true;

@@ -1,7 +1,7 @@
 import type { ScreenKind } from '#foundation/basic-types.ts';
 import { Signal } from '#foundation/signals.ts';
 
-/** The media query for windows that get the phone layout. Paper is about as narrow, but can't be scrolled or pressed. */
+/** The media query for windows with the phone layout. Paper is about as narrow, but can't be scrolled or pressed. */
 export const phoneWidthQuery = 'screen and (max-width: 53.75em)';
 
 let forced: ScreenKind | undefined;
@@ -24,7 +24,7 @@ export function isPhoneWidth(): boolean {
   }
 }
 
-/** Whether the window is so narrow that sheets fill its width. Style sheets ask the same with `@media (width < 45em)`. */
+/** Whether the window is so narrow that sheets fill its width. Style sheets ask for `@media (width < 45em)`. */
 export function isSheetWidth(): boolean {
   return isWindow('(width < 45em)');
 }
@@ -37,14 +37,14 @@ export function isWideWindow(): boolean {
 const narrowPage = new Signal(false);
 
 /**
- * Whether the page has less room than two columns need, on a phone or beside the sidebar. Style sheets ask the same with
- * `@container page (width < 48rem)`.
+ * Whether the page has less room than two columns need, on a phone or beside the sidebar. Style sheets ask the same
+ * with `@container page (width < 48rem)`.
  */
 export function isNarrowPage(): boolean {
   return narrowPage.value;
 }
 
-/** Keeps `isNarrowPage` up to date with the width of the element that holds the pages. Paper shows what the screen does. */
+/** Keeps `isNarrowPage` up to date with the width of the element that holds the pages. Paper follows the screen. */
 export function followPageWidth(main: HTMLElement): void {
   new ResizeObserver(() => {
     if (isWindow('print')) return;

@@ -43,8 +43,8 @@ export function placeAmong(things: readonly Element[], thing: Element): string {
 }
 
 /**
- * The position of a row among all rows of a list. An element with the attribute `data-undrawn-rows` stands for that many
- * rows that aren't drawn yet.
+ * The position of a row among all rows of a list. An element with the attribute `data-undrawn-rows` stands for that
+ * many rows that aren't drawn yet.
  */
 export function placeInRows(list: Element, rowSelector: string, row: Element): string {
   return placeAmong([...list.querySelectorAll(`${rowSelector}, [data-undrawn-rows]`)], row);

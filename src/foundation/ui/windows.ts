@@ -8,14 +8,13 @@ import { endPressHere, onPressBeside } from './pointer-press.ts';
  * Everything that lies over the page is opened here: windows, sheets, menus and pickers. These rules hold for all:
  *
  * - What was opened last is in front. Only toasts and reminders are above it.
- * - Escape belongs to the focused control, if it has a use for it, and then to the front window. On a page without one, it
- *   leaves a text field, so that the next letters are shortcuts again.
+ * - Escape belongs to the focused control, if it has a use for it, and then to the front window. On a page without one,
+ *   it leaves a text field, so that the next letters are shortcuts again.
  * - Back leaves the front window.
- * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. One without
- *   a backdrop floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
+ * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. Without a
+ *   backdrop, a window floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
  *   opened from within it, and with the window that it was opened from.
- * - A closed window returns the focus to the text that the person was writing, or else to the control that it was opened
- *   from.
+ * - A closed window returns the focus to the text that the person was writing, or else to the control that opened it.
  * - What lies over a page closes when the page is left.
  */
 
@@ -183,7 +182,7 @@ export function openWindow(options: WindowOptions): OpenWindow {
   const layer = backdrop ?? box;
   const replaced = kind === undefined ? undefined : open.find((other) => other.options.kind === kind);
   const opener = replaced?.opener ?? noteOpener(anchor);
-  // Some buttons leave the focus in the text that the person is writing. They go on with it after the window has closed.
+  // Some buttons leave the focus in the text that the person is writing. They go on there after the window has closed.
   const written = !replaced && document.activeElement?.matches(writtenIn) ? noteOpener() : undefined;
   if (replaced) removeWindows((other) => other.kind === kind);
   if (!backdrop) {
@@ -297,8 +296,8 @@ function onPress(event: Event): void {
 let isSendingBack = false;
 
 /**
- * Keeps the focus out of what is behind a window, whoever has moved it there. Neither side notices, because a field that
- * is left might end its edit.
+ * Keeps the focus out of what is behind a window, whoever has moved it there. Neither side notices, because a field
+ * that is left might end its edit.
  */
 function onFocusMove(event: FocusEvent): void {
   const { type, target, relatedTarget } = event;

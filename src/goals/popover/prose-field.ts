@@ -5,8 +5,8 @@ import { storingShown } from '#foundation/ui/parts.ts';
 import { mergePlainTexts } from '#plan/sync/merge-texts.ts';
 
 /**
- * Returns the function that saves a text while it is being typed. What another device has written there meanwhile stays:
- * `stored` returns the text that the plan has.
+ * Returns the function that saves a text while it is being typed. What another device has written there meanwhile
+ * stays: `stored` returns the text that the plan has.
  */
 export function textKeeper(
   stored: () => string | undefined,

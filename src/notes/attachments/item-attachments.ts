@@ -55,8 +55,8 @@ export function renderAttachmentStrip(store: PlanStore, target: AttachmentTarget
 }
 
 /**
- * Scrolls to the file that was attached last. In a window the files are below the text, so they may be out of sight, and
- * it would seem that nothing had happened.
+ * Scrolls to the file that was attached last. In a window the files are below the text, so they may be out of sight,
+ * and it would seem that nothing had happened.
  */
 function showNewest(): void {
   afterTwoFrames(() => glideTo([...document.querySelectorAll('.att-strip > .att')].at(-1), 'nearest'));

@@ -173,7 +173,7 @@ export function renderNoteCompose(
     // When somebody looks something up in another tab, the field stays open for when they return.
     if (document.visibilityState === 'hidden') return;
     const leave = () => {
-      // A redraw may have replaced the field, or only the window has lost the focus. Without a field, the page was left.
+      // A redraw may have replaced the field, or only the window lost the focus. Without a field, the page was left.
       const line = compose.isConnected ? compose : document.querySelector('.note-compose');
       if (line?.contains(document.activeElement)) return;
       // While the sketch editor is open, the text is kept: either it returns to the field, or it goes into the note

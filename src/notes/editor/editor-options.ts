@@ -28,8 +28,8 @@ export interface RichEditorOptions {
   /** Stores the text, as clean markup and as plain text. */
   save: (html: string, text: string) => void;
   /**
-   * What the text is called. With a name, Ctrl+Z also undoes its last change when the editor is closed. Undefined if the
-   * text was deleted.
+   * What the text is called. With a name, Ctrl+Z also undoes its last change when the editor is closed. Undefined if
+   * the text was deleted.
    */
   nameNow?: (() => string | undefined) | undefined;
   placeholder?: string;

@@ -34,7 +34,7 @@ export function copySelectedWords(text: HTMLElement): Node | undefined {
   return words.querySelector('ul, ol') ? undefined : words;
 }
 
-/** Copies the selected lines for other texts and applications. Browsers would put an empty line after each paragraph. */
+/** Copies the selected lines for other texts and programs. Browsers would put an empty line after each paragraph. */
 export function copyLines(text: HTMLElement, data: DataTransfer): void {
   const range = selectedRange(text);
   if (!range) return;

@@ -11,8 +11,8 @@ export interface LeftText {
   /** Undoes the last change. Returns whether there was one. */
   undo(): boolean;
   /**
-   * Undoes the last change of a text that the person doesn't see, and saves it. Returns whether it is undone, or undefined
-   * if there was none.
+   * Undoes the last change of a text that the person doesn't see, and saves it. Returns whether it is undone, or
+   * undefined if there was none.
    */
   undoUnseen(): boolean | undefined;
   /** Restores the focus and the selection in the text. */

@@ -50,7 +50,7 @@ function shareWithTask(taskId: string): string | undefined {
   return (shares.find(({ id }) => engine?.can(id, 'complete')) ?? shares[0])?.id;
 }
 
-/** The event that a link leads to. If the event repeats by now, this is the next one of its series, or else the last. */
+/** The event that a link leads to. If the event repeats by now, this is the next one of its series, or the last. */
 function linkedEvent({ data }: PlanStore, id: string): CalendarEvent | undefined {
   const event = eventById(data, id);
   if (event) return event;

@@ -93,8 +93,8 @@ export function onEditorLeft(editor: HTMLElement, action: () => void): void {
 const wordsIn = (text: StoredText | undefined): string | undefined => text && (text.html || text.body || '');
 
 /**
- * Gives a text other elements. Those at both ends that are the same stay, and so does a selection in them. Returns false
- * if `spared` would have to be replaced, and then changes nothing.
+ * Gives a text other elements. Those at both ends that are the same stay, and so does a selection in them. Returns
+ * false if `spared` would have to be replaced, and then changes nothing.
  */
 function replaceChanged(text: HTMLElement, next: HTMLElement, spared?: Node): boolean {
   const [old, fresh] = [[...text.childNodes], [...next.childNodes]];
@@ -276,8 +276,8 @@ export class WrittenText implements DraftText, LeftText {
   }
 
   /**
-   * When code or the Tab key moves the focus here, browsers put the caret at the start. This moves it to where the person
-   * was writing.
+   * When code or the Tab key moves the focus here, browsers put the caret at the start. This moves it to where the
+   * person was writing.
    */
   #returnCaret(): void {
     const end = this.#selected?.[1];
@@ -333,7 +333,7 @@ export class WrittenText implements DraftText, LeftText {
     return latest && wordsIn(latest) !== this.#known ? latest : undefined;
   }
 
-  /** Shows what others have written, unless the person is using the tools. A word that is being composed isn't touched. */
+  /** Shows what others have written, unless the person is using the tools. A word in composition stays. */
   #takeIn(): void {
     const isInTools = document.activeElement !== this.body && !isEditorLeft(this.#outer);
     const news = isInTools ? undefined : this.#news();

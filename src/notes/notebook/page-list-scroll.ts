@@ -52,8 +52,8 @@ function keepScroll(key: string, list: HTMLElement, selector: string, open: stri
 }
 
 /**
- * Keeps the scroll positions of the sections and pages of a workspace, which are also drawn again while the person types
- * a title. Pages scroll on their own if they are beside the open page, and on a phone. Sections in a row do, too.
+ * Keeps the scroll positions of the sections and pages of a workspace, which are also drawn again while the person
+ * types a title. Pages scroll on their own if they are beside the open page, and on a phone. Sections in a row do, too.
  */
 export function keepListScroll({ key, section, page }: Workspace, drawn: HTMLElement): void {
   const row = drawn.querySelector<HTMLElement>('.np-chips, .np-tabs');

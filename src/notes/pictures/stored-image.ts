@@ -15,8 +15,8 @@ export const pictureLoading = (): HTMLElement => makeSpan('picture-loading', 'Lo
 export const unshowable = 'This picture can’t be shown here';
 
 /**
- * Shows a stored picture in an image element once it is loaded. Otherwise `say` gets the words to show in its place: those
- * in `missing` if it isn't available on this device.
+ * Shows a stored picture in an image element once it is loaded. Otherwise `say` gets the words to show in its place:
+ * those in `missing` if it isn't available on this device.
  */
 export function showStoredImage(
   image: HTMLImageElement,

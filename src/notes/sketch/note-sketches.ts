@@ -188,8 +188,8 @@ export function newSketchNote(
 }
 
 /**
- * Opens the editor with a sketch that doesn't belong to a note yet. `keep` is called repeatedly with the current sketch,
- * or undefined if it is empty.
+ * Opens the editor with a sketch that doesn't belong to a note yet. `keep` is called repeatedly with the current
+ * sketch, or undefined if it is empty.
  */
 export function openSketchDraft(
   store: PlanStore,

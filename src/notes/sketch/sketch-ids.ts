@@ -6,7 +6,7 @@ export function newSketchId(): string {
   return `sk-${Date.now().toString(36)}-${letters(5)}`;
 }
 
-/** Creates an id for a part of a sketch: "ski" for a picture, "skt" for a text box. Pasted ones are made many at once. */
+/** Creates an id for a part of a sketch: "ski" for a picture, "skt" for a text box. Pasting makes many at once. */
 export function newSketchPartId(kind: 'ski' | 'skt', isPasted = false): string {
   return `${kind}-${Date.now().toString(36)}${letters(isPasted ? 4 : 3)}`;
 }

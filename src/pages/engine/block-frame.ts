@@ -27,8 +27,8 @@ import { blockDisplayName, blockTitle, shownPhoneName } from './block-title.ts';
 import { type DrawnPage, toggleOpened } from './drawn-page.ts';
 import { editableBlockTarget } from './editable-target.ts';
 
-// Finds items in a drawn block. The cards of a column with many items may load a moment later (`is-undrawn`), which counts
-// too.
+// Finds items in a drawn block. The cards of a column with many items may load a moment later (`is-undrawn`), which
+// counts too.
 const itemSelector = '[data-task], [data-habit], [data-note], [data-feed-item], .is-undrawn';
 
 /** Opens the settings of a block. If nobody has arranged the page yet, the page is stored first. */

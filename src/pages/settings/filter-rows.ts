@@ -5,8 +5,8 @@ import type { TaskLens } from '#plan/document/rule-types.ts';
 import type { FilterFacet } from '#plan/rules/task-filter.ts';
 
 /**
- * The switch for the filter of a block, and below it the filter itself. A block that shows no tasks names the facets that
- * its items have.
+ * The switch for the filter of a block, and below it the filter itself. A block that shows no tasks names the facets
+ * that its items have.
  */
 export function lensRows(
   { store, block, write }: BlockSettingsContext,

@@ -92,8 +92,8 @@ const sortForView = (tasks: readonly Task[], { sort, dir, pinnedFirst }: BoardVi
 
 /**
  * The columns of a board. `lanes` has all its lanes; `laneIds` limits which of its own columns are returned. When the
- * board is grouped by something else, the lanes that stay beside the groups take their tasks first. Groups whose ids are
- * `needed` are there even without a task.
+ * board is grouped by something else, the lanes that stay beside the groups take their tasks first. Groups whose ids
+ * are `needed` are there even without a task.
  */
 export function groupIntoColumns(
   plan: PlanDocument,

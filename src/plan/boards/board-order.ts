@@ -48,8 +48,8 @@ export function ownOrderAfterDrop(
 }
 
 /**
- * Tasks as a board shows them: open ones first, led by those with a Priority Pin unless `pinsFirst` is off, then the others,
- * the last one done on top.
+ * Tasks as a board shows them: open ones first, led by those with a Priority Pin unless `pinsFirst` is off, then the
+ * others, the last one done on top.
  */
 export function sortBoardTasks(
   tasks: readonly Task[],

@@ -121,9 +121,9 @@ const partsOfDay: readonly ColumnHeading[] = [
 ];
 
 /**
- * The minutes at which the afternoon and the evening begin: at noon and at 5 PM, or at the time that the person has set for
- * them, if that is earlier. A part begins only after the time that is set for the one before it. So whatever is put into a
- * part stands there. Times that aren't in the order of the day change nothing.
+ * The minutes at which the afternoon and the evening begin: at noon and at 5 PM, or at the time that the person has set
+ * for them, if that is earlier. A part begins only after the time that is set for the one before it. So whatever is put
+ * into a part stands there. Times that aren't in the order of the day change nothing.
  */
 const partLimits = derived((plan): readonly [afternoon: number, evening: number] => {
   const times = dayTimesOf(plan.settings);

@@ -121,8 +121,8 @@ export function groupsOf<Item>(
 }
 
 /**
- * Tasks in the groups of a page, or in none if the page doesn't know the grouping. Groups whose ids are `needed` are there
- * even without a task.
+ * Tasks in the groups of a page, or in none if the page doesn't know the grouping. Groups whose ids are `needed` are
+ * there even without a task.
  */
 export function groupTasks(
   page: GroupingPage,

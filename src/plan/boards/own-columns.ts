@@ -21,7 +21,7 @@ export function keptColumn(
   return lane && keepsWhatIsPutIn(lane) && lane.id !== defaultLaneId(lanes) ? lane : undefined;
 }
 
-/** Whether a task stays in its column when it is put into a lane. A done column shows done tasks without having them. */
+/** Whether a task stays in its column when it is put into a lane. A done column shows done tasks, but has none. */
 export function keepsColumn(
   plan: Pick<PlanDocument, 'lists' | 'goals'>,
   task: Task,

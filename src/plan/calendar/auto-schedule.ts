@@ -88,8 +88,8 @@ export function placeTasksOnDay(
 }
 
 /**
- * Whether a task can't be put off until a day: it would be past a deadline that is still ahead, or missing on a day of its
- * series from today on.
+ * Whether a task can't be put off until a day: it would be past a deadline that is still ahead, or missing on a day of
+ * its series from today on.
  */
 function cannotWait(plan: PlanDocument, task: Task, day: DayKey): boolean {
   const { scheduledFor, deadline, repeat } = task;
@@ -103,8 +103,8 @@ function cannotWait(plan: PlanDocument, task: Task, day: DayKey): boolean {
 }
 
 /**
- * The tasks that could go into a zone on a day: those without a time that are planned until then and can wait, and those
- * without a day.
+ * The tasks that could go into a zone on a day: those without a time that are planned until then and can wait, and
+ * those without a day.
  */
 export function tasksWaitingForZone(
   plan: PlanDocument,

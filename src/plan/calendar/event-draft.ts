@@ -112,8 +112,8 @@ export function inCalendar(
 }
 
 /**
- * The form of an event after its start day was changed. The event lasts as long as before, and so does its series. If it
- * repeats on the weekday that it was on, it now repeats on the new one.
+ * The form of an event after its start day was changed. The event lasts as long as before, and so does its series. If
+ * it repeats on the weekday that it was on, it now repeats on the new one.
  */
 export function onDay(form: EventForm, startDate: DayKey): EventForm {
   const length = Math.max(0, daysBetween(form.startDate, form.endDate));

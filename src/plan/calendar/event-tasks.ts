@@ -34,8 +34,8 @@ export function followsEventTime(task: Pick<Task, 'eventId' | 'eventOwnTime'>): 
 }
 
 /**
- * The events that some tasks follow, by the id that all days of an event share. A sum that counts the tasks leaves these
- * events out, as it is the same time.
+ * The events that some tasks follow, by the id that all days of an event share. A sum that counts the tasks leaves
+ * these events out, as it is the same time.
  */
 export function eventsBehind(tasks: readonly Task[]): ReadonlySet<string> {
   return new Set(tasks.filter(followsEventTime).map(({ eventId }) => calendarEventId({ id: eventId ?? '' })));

@@ -83,8 +83,8 @@ export function taskIntervals(
 }
 
 /**
- * The parts of a day that are taken, as far as the given task or habit is concerned. Zones that are kept for other things
- * are taken, too, unless it is looked for within a zone of its own.
+ * The parts of a day that are taken, as far as the given task or habit is concerned. Zones that are kept for other
+ * things are taken, too, unless it is looked for within a zone of its own.
  */
 function takenFor(plan: PlanDocument, date: DayKey, item: SchedulableItem, isInOwnZone: boolean): Interval[] {
   const own = item.kind === 'task' ? item.task.id : item.habit.id;

@@ -64,9 +64,9 @@ export function comesFromGoogle(plan: PlanDocument, board: GoogleBoard, googleId
 }
 
 /**
- * What a task and its Google task count as having agreed on when they are linked again. In fields that were changed here
- * since they were unlinked, or later than anything at Google, it is Google's value, so that the one from here is kept.
- * In all others it is the other way round.
+ * What a task and its Google task count as having agreed on when they are linked again. In fields that were changed
+ * here since they were unlinked, or later than anything at Google, it is Google's value, so that the one from here is
+ * kept. In all others it is the other way round.
  */
 export function relinkedBase(task: Task, google: GoogleTask, unlinkedAt: IsoTime | undefined): GtaskSnapshot {
   const [mine, theirs] = [gtaskFieldsOfTask(task), gtaskFieldsOfGoogle(google, task)];

@@ -55,7 +55,7 @@ function weekdaysInMonth(month: DayKey, { weekday, nth }: DayCode): DayKey[] {
 
 const sameMonth = (one: DayKey, other: DayKey): boolean => one.slice(0, 7) === other.slice(0, 7);
 
-/** The day of a month with a number, which counts from its end when it is negative; none if the month doesn't have it. */
+/** The day of a month with a number, which counts from the end if it is negative. None if the month lacks it. */
 function dayInMonth(month: DayKey, day: number): DayKey[] {
   const number = day < 0 ? daysInMonth(month) + 1 + day : day;
   return number >= 1 && number <= daysInMonth(month) ? [addDays(month, number - 1)] : [];

@@ -15,7 +15,7 @@ export interface SeriesException {
   hasOwnGuests?: boolean;
 }
 
-/** The fields, besides times, that each event of a series can have of its own, with what they are if they are missing. */
+/** The fields, besides times, that each event of a series can have of its own, with their values if missing. */
 export const usualFields = {
   summary: '',
   description: '',
@@ -32,8 +32,8 @@ export const usualFields = {
 } satisfies GoogleEvent;
 
 /**
- * What another event takes over from an event, besides its times. The request by which its video meeting was once created
- * must not be sent again.
+ * What another event takes over from an event, besides its times. The request by which its video meeting was once
+ * created must not be sent again.
  */
 export function copiedFields(event: GoogleEvent): GoogleEvent {
   const copied = Object.entries(event).filter(([name]) => name in usualFields);

@@ -229,8 +229,8 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
 }
 
 /**
- * The lines for the rest of a series, from one of its later days on. If the series was to end after a number of times, the
- * rest ends on the day of the last of them. If its days can't be counted here, it goes on.
+ * The lines for the rest of a series, from one of its later days on. If the series was to end after a number of times,
+ * the rest ends on the day of the last of them. If its days can't be counted here, it goes on.
  */
 export function restOfLines(lines: readonly string[], start: DayKey, from: DayKey): string[] {
   const rule = ruleOf(lines);

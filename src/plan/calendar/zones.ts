@@ -121,7 +121,7 @@ export function isLinkedZone(
 }
 
 /**
- * Whether a zone is kept for a task: through the task's list, goal or pillar, or because the task is assigned to the zone.
+ * Whether a zone is kept for a task: through the task's list, goal or pillar, or because the task is assigned to it.
  */
 export function zoneAcceptsTask(
   plan: PlanDocument,

@@ -190,8 +190,8 @@ export function changesStillHold(
 }
 
 /**
- * Returns a function that gives what a change is about, as it is in a plan, which must not change meanwhile; for a change
- * of the order, the identities.
+ * Returns a function that gives what a change is about, as it is in a plan, which must not change meanwhile; for a
+ * change of the order, the identities.
  */
 export function valuesIn(plan: PlanDocument): (change: ChangeEntry) => unknown {
   const find = elementFinder(plan);

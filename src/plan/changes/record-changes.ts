@@ -35,8 +35,8 @@ interface RecordChange {
 }
 
 /**
- * What happened to the records of a collection: first to those that are still there, then to the removed ones. A copy in
- * the place of a record counts as a change, even if it has the same content.
+ * What happened to the records of a collection: first to those that are still there, then to the removed ones. A copy
+ * in the place of a record counts as a change, even if it has the same content.
  */
 export function changesOfList(by: ElementKey, was: readonly object[], is: readonly object[]): RecordChange[] {
   const { start, oldEnd, newEnd } = changedRange(was, is);

@@ -48,7 +48,7 @@ export const isRemoval = (change: ChangeEntry): change is Removal =>
 /** Names the record that a change removed. */
 export const recordOf = ({ key, id }: Removal): string => `${key}/${id}`;
 
-/** Tells whether a removed record is still missing. It can be asked for many, because it looks through a collection once. */
+/** Tells whether a removed record is still missing. It looks through a collection only once, for any number of them. */
 export function missingFrom(plan: PlanDocument): (removal: Removal) => boolean {
   const present = new Map<string, Set<string>>();
   return ({ key, by, id }) => {
@@ -165,8 +165,8 @@ export function currentTrash(plan: PlanDocument): TrashEntry[] {
 }
 
 /**
- * Entries for the tasks that others have deleted in the last 30 days. These tasks stay in the plan, so no stored entry has
- * them.
+ * Entries for the tasks that others have deleted in the last 30 days. These tasks stay in the plan, so no stored entry
+ * has them.
  */
 export function deletedByOthers({ tasks }: PlanDocument): TrashEntry[] {
   return tasks
@@ -180,9 +180,9 @@ export function deletedByOthers({ tasks }: PlanDocument): TrashEntry[] {
 }
 
 /**
- * What the trash has to offer, the latest first: each thing that is gone, once, and under the name of what is still gone.
- * Several devices can have deleted the same thing, or one has deleted it while another one has changed it, so that it
- * stayed.
+ * What the trash has to offer, the latest first: each thing that is gone, once, and under the name of what is still
+ * gone. Several devices can have deleted the same thing, or one has deleted it while another one has changed it, so
+ * that it stayed.
  */
 export function listedTrash(plan: PlanDocument): TrashEntry[] {
   const isMissing = missingFrom(plan);

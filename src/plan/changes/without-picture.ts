@@ -33,8 +33,8 @@ function withoutInFields(fields: Fields, imageId: string, former: FormerPicture)
 }
 
 /**
- * Returns a record, or a part of one, without a picture that it showed, and with the former picture back in its place. What
- * does not show the picture is returned as it is.
+ * Returns a record, or a part of one, without a picture that it showed, and with the former picture back in its place.
+ * What does not show the picture is returned as it is.
  */
 export function withoutPicture<Part>(part: Part, imageId: string, former?: FormerPicture): Part;
 export function withoutPicture(part: unknown, imageId: string, former: FormerPicture = {}): unknown {

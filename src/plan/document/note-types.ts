@@ -34,7 +34,7 @@ export interface Note {
   history?: HistoryEntry[];
   /** Share id to the latest revision, written there by somebody else, that this note already includes. */
   sharedSeen?: Record<string, number>;
-  /** Share id to the text there from which that of this note has gone on. Sent ones that may not have arrived follow. */
+  /** Share id to the text there from which that of this note has gone on. Sent ones that may be lost follow. */
   sharedTexts?: Record<string, SharedText[]>;
   createdBy?: 'coach';
   createdAt: IsoTime;

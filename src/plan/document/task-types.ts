@@ -178,7 +178,7 @@ export interface Task {
   history?: HistoryEntry[];
   /** Share id to the latest revision, written there by somebody else, that this task already includes. */
   sharedSeen?: Record<string, number>;
-  /** Share id to the text there from which that of this task has gone on. Sent ones that may not have arrived follow. */
+  /** Share id to the text there from which that of this task has gone on. Sent ones that may be lost follow. */
   sharedTexts?: Record<string, SharedText[]>;
   /** The Google task that mirrors this one, and the Google list that it is in. */
   gtaskId?: string | null;

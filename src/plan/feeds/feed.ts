@@ -113,8 +113,8 @@ export function itemLensTest(
 }
 
 /**
- * Makes a test for where an item belongs. It rejects items on closed boards, on secluded lists that nobody names, on lists
- * kept out of the page, in other spaces, and from sources that are off.
+ * Makes a test for where an item belongs. It rejects items on closed boards, on secluded lists that nobody names, on
+ * lists kept out of the page, in other spaces, and from sources that are off.
  */
 function placeTest(plan: PlanDocument, asked: Asked): RuleTest {
   const asksBoard = rulesMention(asked.rules, 'board');

@@ -104,8 +104,8 @@ export function reopenAfterSlip(goal: Goal, before: GoalMeasure): boolean {
 }
 
 /**
- * The measure of a goal that is no longer achieved: without the person's word that it is done, or feels true. Numbers and
- * ticked criteria stay.
+ * The measure of a goal that is no longer achieved: without the person's word that it is done, or feels true. Numbers
+ * and ticked criteria stay.
  */
 export function withoutVerdict(measure: GoalMeasure): GoalMeasure {
   if (measure.kind === 'binary') return { ...measure, done: false };

@@ -62,7 +62,7 @@ interface TimedEvent {
 }
 
 /**
- * The busy events between two days, including those that count for no pillar, but not those that the given tasks follow.
+ * The busy events between two days, also those that count for no pillar, but not those that the given tasks follow.
  */
 function timedEvents(
   plan: PlanDocument,

@@ -34,7 +34,7 @@ export function shownStages(plan: PlanDocument): BoardStage[] {
   return boardStages.filter((stage) => !hidden.includes(stage));
 }
 
-/** Whether the visions are shown. Those that aren't still decide in which columns of the person's own their goals are. */
+/** Whether the visions are shown. Hidden ones still decide in which columns of the person's own their goals are. */
 export function areVisionsShown(plan: PlanDocument): boolean {
   return !hiddenStages(plan).includes('vision');
 }

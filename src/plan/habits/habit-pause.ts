@@ -48,8 +48,8 @@ export function pauseFrom(
 }
 
 /**
- * What ends a habit's pause on a day. The pause is remembered up to the day before, because without it the days on which
- * the habit rested would count as missed.
+ * What ends a habit's pause on a day. The pause is remembered up to the day before, because without it the days on
+ * which the habit rested would count as missed.
  */
 export function endOfPause(
   { pausedFrom }: Pick<Habit, 'pausedFrom'>,
@@ -59,7 +59,7 @@ export function endOfPause(
   return { pausedFrom, pausedUntil: addDays(day, -1) };
 }
 
-/** What a habit that is tracked again from a day on remembers of the days since it was left: it rested, as in a pause. */
+/** What a habit that is tracked again remembers of the days since it was left: it rested, as in a pause. */
 export function restSince(habit: HabitPauses, left: DayKey, day: DayKey = todayKey()): HabitPauses {
   if (left >= day || pausedDaysBetween(habit, day, day) > 0) return {};
   const rest = pauseFrom(habit, 'resume', left);

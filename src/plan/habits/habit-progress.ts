@@ -113,9 +113,9 @@ function isShort(plan: PlanDocument, habit: Habit, times: number, start: DayKey,
 }
 
 /**
- * How well a habit was kept over the last days, or null when there is nothing to count yet. Neither a pause nor a skipped
- * day counts against a habit: a week or month that has too few days because of them counts only if the habit was done
- * often enough all the same. So does the one in which the habit began.
+ * How well a habit was kept over the last days, or null when there is nothing to count yet. Neither a pause nor a
+ * skipped day counts against a habit: a week or month that has too few days because of them counts only if the habit
+ * was done often enough all the same. So does the one in which the habit began.
  */
 export function habitSuccessRatio(
   plan: PlanDocument,

@@ -7,8 +7,8 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 export const listIdFrom = (boardId: string): string => stableId('l', boardId);
 
 /**
- * The board that a goal, list or project has become. Undefined while it is shown itself. If somebody undoes the change, the
- * goal is found again from the list.
+ * The board that a goal, list or project has become. Undefined while it is shown itself. If somebody undoes the change,
+ * the goal is found again from the list.
  */
 export function boardInPlaceOf({ goals, lists }: PlanDocument, { kind, id }: BoardRef): BoardRef | undefined {
   if (kind === 'list') {

@@ -36,7 +36,7 @@ beforeEach(() => setClock(`${day}T06:00:00Z`));
 
 const archivedAt = '2026-03-01T00:00:00Z';
 
-/** Where items lie. Each home has a task, a habit and a note with its name, which begin with a letter for their kind. */
+/** Where items lie. Each home has a task, a habit and a note with its name, after a letter for their kind. */
 const homes = {
   open: { listId: 'l-errands' },
   archived: { listId: 'l-attic' },

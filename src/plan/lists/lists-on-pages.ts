@@ -35,9 +35,9 @@ export function notebookPlacement(plan: PlanDocument, place: string): ViewPlacem
 }
 
 /**
- * Whether a task or habit is archived with its list, or with its goal if it is on no other list than the Inbox. While it
- * is open, it is only shown on the pages of its list and goal, in searches, and where archived items are asked for, and
- * it doesn't remind.
+ * Whether a task or habit is archived with its list, or with its goal if it is on no other list than the Inbox. While
+ * it is open, it is only shown on the pages of its list and goal, in searches, and where archived items are asked for,
+ * and it doesn't remind.
  */
 export function isArchivedItem(
   plan: PlanDocument,
@@ -70,8 +70,8 @@ export function ownListIds({ lists }: PlanDocument, ownerId: string): Set<string
 const noLists: ReadonlySet<string> = new Set();
 
 /**
- * Whether a task, habit or note is on a secluded list, so that it is shown on the page of the list only, and where one of
- * its lists is asked for by name. A note that is attached to a task is where the task is.
+ * Whether a task, habit or note is on a secluded list, so that it is shown on the page of the list only, and where one
+ * of its lists is asked for by name. A note that is attached to a task is where the task is.
  */
 export function isSecludedItem(
   plan: PlanDocument,

@@ -66,8 +66,8 @@ export function containerInSpace(plan: PlanDocument, id: string | null | undefin
 }
 
 /**
- * Whether a task is in the current space. On a personal list, it is personal, also if it serves a goal that is in a space,
- * where it is shown as well.
+ * Whether a task is in the current space. On a personal list, it is personal, also if it serves a goal that is in a
+ * space, where it is shown as well.
  */
 export function taskInSpace(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
   if (currentSpace() === 'all' || inCurrentSpace(plan, spaceOfTask(plan, task))) return true;

@@ -265,7 +265,7 @@ class PlainLines {
   }
 }
 
-/** The words of any markup as plain text: a line for each block, a sign before list items, "[x] " before ticked ones. */
+/** The words of any markup as plain text: a line for each block, with a sign before list items, "[x] " if ticked. */
 export function htmlToPlainText(markup: string | null | undefined, bullet = '- '): string {
   const lines = new PlainLines();
   const checklists: boolean[] = [];

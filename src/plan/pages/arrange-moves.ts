@@ -143,8 +143,8 @@ export function moveBlockIntoRow(layout: Dashboard, blockId: string, rowId: stri
 }
 
 /**
- * Makes a row for a new block at the top or bottom of the page, and returns the id of the column for it. If no more rows
- * fit, that is in the row at that end. Undefined if there is no place for a block.
+ * Makes a row for a new block at the top or bottom of the page, and returns the id of the column for it. If no more
+ * rows fit, that is in the row at that end. Undefined if there is no place for a block.
  */
 export function addRowForNewBlock(layout: Dashboard, where: 'top' | 'bottom'): string | undefined {
   const parts = rowNamesOf(layout).map(({ part }) => part);

@@ -8,8 +8,8 @@ export interface PageLink {
   id: string;
   type: PageLinkType;
   /**
-   * For a board "<kind>:<id>", for a notebook or a page of one its id, for a view the id of a built-in page or of an own
-   * view, for a link its address.
+   * For a board "<kind>:<id>", for a notebook or a page of one its id, for a view the id of a built-in page or of an
+   * own view, for a link its address.
    */
   target: string;
   /** Its own name and colour. Without them it has those of its target. */

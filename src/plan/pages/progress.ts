@@ -53,8 +53,8 @@ function listProgress(plan: PlanDocument, { listId, showNumbers, showDate }: Blo
 }
 
 /**
- * The tasks that a progress block counts: those of its saved filter, else of its lens, else of its page. They are those of
- * the current space, unless their lists are named.
+ * The tasks that a progress block counts: those of its saved filter, else of its lens, else of its page. They are those
+ * of the current space, unless their lists are named.
  */
 function countedTasks(
   plan: PlanDocument,

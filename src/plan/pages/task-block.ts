@@ -22,8 +22,8 @@ interface TaskScope {
 const isOpen = ({ status }: Task) => status === 'open';
 
 /**
- * Tells which tasks of the whole plan a block may show, given the lists and goals that are asked for by name, as on their
- * own pages.
+ * Tells which tasks of the whole plan a block may show, given the lists and goals that are asked for by name, as on
+ * their own pages.
  */
 function mayShow(plan: PlanDocument, boards: readonly (string | null)[]): (task: Task) => boolean {
   const named = new Set(boards.filter((id) => id !== null));

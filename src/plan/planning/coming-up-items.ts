@@ -30,8 +30,8 @@ const pinnedTasks = derivedGroups('tasks', () => ({ status, starred }): boolean[
 ]);
 
 /**
- * A task is listed once: on the day for which it is planned, or else on the day of its deadline. One that is planned for
- * a day before the window, but not before `first`, isn't listed.
+ * A task is listed once: on the day for which it is planned, or else on the day of its deadline. One that is planned
+ * for a day before the window, but not before `first`, isn't listed.
  */
 function taskItems(plan: PlanDocument, first: DayKey, after: DayKey, isInWindow: Window): ComingUpItem[] {
   return (pinnedTasks(plan).get(true) ?? []).flatMap((task) => {

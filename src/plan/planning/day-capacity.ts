@@ -30,8 +30,8 @@ export function weekNominalHours(weekStart: DayKey, settings: HourSettings): num
 }
 
 /**
- * The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. Some events can be left
- * out, by the id that all their days share.
+ * The busy parts of a day, in minutes from start to end and in order; parts that touch are joined. Some events can be
+ * left out, by the id that all their days share.
  */
 export function busyIntervals(
   plan: PlanDocument,

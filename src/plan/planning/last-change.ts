@@ -9,8 +9,8 @@ interface Stamped {
 }
 
 /**
- * What is undone gets a new stamp, because syncing needs one, although nobody has looked at it again. For as long as the
- * page is open, this has the time of the change before, by the id and the new stamp of the record.
+ * What is undone gets a new stamp, because syncing needs one, although nobody has looked at it again. For as long as
+ * the page is open, this has the time of the change before, by the id and the new stamp of the record.
  */
 const changedBefore = new Map<string, IsoTime | undefined>();
 
@@ -23,8 +23,8 @@ export function lastChangedAt(record: Stamped): IsoTime | undefined {
 }
 
 /**
- * Finds out when the records were last changed that an undo is about to bring back. The function that it returns is to be
- * called after the undo, and remembers that.
+ * Finds out when the records were last changed that an undo is about to bring back. The function that it returns is to
+ * be called after the undo, and remembers that.
  */
 export function keepLastChanges(plan: PlanDocument, changes: readonly ChangeEntry[]): () => void {
   const items = changes.filter((change) => change.k === 'item').filter(({ before }) => before);

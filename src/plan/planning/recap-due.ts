@@ -42,8 +42,8 @@ export function recapAnchor(
   }
 }
 
-// Recaps that aren't daily become due when their day begins. They may still have an hour from when they were daily, which
-// doesn't count.
+// Recaps that aren't daily become due when their day begins. They may still have an hour from when they were daily,
+// which doesn't count.
 const dueHour = ({ cadence, hourOfDay }: Recap): number => (cadence === 'daily' && hourOfDay) || 0;
 
 /** The last moment, at or before now, at which a recap came due, on the plan's clock. */

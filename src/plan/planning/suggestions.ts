@@ -163,7 +163,7 @@ const offersFor = derivedInOrder((plan, day: DayKey, choices: OfferChoices) => {
   };
 });
 
-/** Whether a planner lists a task among the planned ones: if the person wants that, only from some lists and pillars. */
+/** Whether a planner lists a task among the planned ones. People can choose to see only some lists and pillars. */
 export function isListedAsPlanned(plan: PlanDocument, config: PlanViewConfig, task: Task): boolean {
   return config.todayShows === 'all' || passesPlanView(plan, config, task);
 }

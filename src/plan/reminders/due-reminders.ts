@@ -24,7 +24,8 @@ const savingMinutes = 2;
 
 /**
  * A reminder is due from its own minute until ten minutes after the thing itself begins, or after that minute if it is
- * later, and for something without a time until the end of its day; from then on it is missed. If all of that was over when somebody set it, it never comes.
+ * later, and for something without a time until the end of its day; from then on it is missed. If all of that was over
+ * when somebody set it, it never comes.
  *
  * `at` is its minute. `begins` is when the thing begins, or only its day.
  */
@@ -124,8 +125,8 @@ function untoldReminders(
 }
 
 /**
- * The reminders to show at a minute of a day. Those of earlier days than the one before only matter if nobody has looked
- * since: then, `firstDay` is an earlier one.
+ * The reminders to show at a minute of a day. Those of earlier days than the one before only matter if nobody has
+ * looked since: then, `firstDay` is an earlier one.
  */
 export function dueReminders(
   plan: PlanDocument,
@@ -145,8 +146,8 @@ export function asLate(reminder: ReminderOccurrence): ReminderOccurrence {
 }
 
 /**
- * For how many days after its own day, or that of what it is about, a reminder may still matter. Tasks are never over, only
- * settled. Kinds that are not listed only matter on their day: nobody plans yesterday any more.
+ * For how many days after its own day, or that of what it is about, a reminder may still matter. Tasks are never over,
+ * only settled. Kinds that are not listed only matter on their day: nobody plans yesterday any more.
  */
 const lastingDays: Readonly<Partial<Record<ReminderKind, number>>> = {
   task: Number.POSITIVE_INFINITY,
@@ -189,9 +190,9 @@ function hasEnded({ date, start, ...hours }: CalendarEvent, now: MinuteStamp): b
 }
 
 /**
- * The reminder with a key, if it has come due and is still open: nobody has closed it, and its subject is neither settled
- * nor put off. Once somebody has seen it, it is also over with its subject. Nobody has to see that they should have
- * planned yesterday.
+ * The reminder with a key, if it has come due and is still open: nobody has closed it, and its subject is neither
+ * settled nor put off. Once somebody has seen it, it is also over with its subject. Nobody has to see that they should
+ * have planned yesterday.
  */
 export function openReminder(
   plan: PlanDocument,

@@ -27,7 +27,7 @@ export interface NativeAlarm {
 /** An alarm that the phone already holds. */
 type HeldAlarm = Omit<NativeAlarm, 'route' | 'isLate'> & Partial<Pick<NativeAlarm, 'route'>>;
 
-/** The alarms of some days: everything that will be reminded of, unless the plan changes before. The nearest come first. */
+/** The alarms of some days, the nearest first: everything that will be reminded of, unless the plan changes before. */
 export function alarmsForNextDays(
   plan: PlanDocument,
   firstDay: DayKey = todayKey(),

@@ -64,9 +64,9 @@ function timeSetAt({ createdAt, fieldAt = {} }: Pick<Task, 'createdAt' | 'fieldA
 const freshMinutes = 5;
 
 /**
- * When a task is announced that begins at a minute of a day. That is some time before, unless the person has only just set
- * its time then: it is announced when it begins, since it is announced only once. The next task of a series also has a new
- * time, but nobody has set it.
+ * When a task is announced that begins at a minute of a day. That is some time before, unless the person has only just
+ * set its time then: it is announced when it begins, since it is announced only once. The next task of a series also
+ * has a new time, but nobody has set it.
  */
 export function announcedAt(
   plan: PlanDocument,
@@ -191,8 +191,8 @@ export function remindersUntil(
 }
 
 /**
- * The open task that a reminder was about which somebody has answered. If its own task was ticked off elsewhere, that is
- * the next one of the series, provided that it had reminded by then.
+ * The open task that a reminder was about which somebody has answered. If its own task was ticked off elsewhere, that
+ * is the next one of the series, provided that it had reminded by then.
  */
 export function remindedTask(plan: PlanDocument, id: string, answeredAt: Date): Task | undefined {
   const task = recordById(plan.tasks, id);

@@ -6,8 +6,8 @@ export type ReminderKind = 'task' | 'followup' | 'habit' | 'event' | 'recap' | '
 /** One reminder on one day. Its minutes are counted from midnight in the plan's time zone. */
 export interface ReminderOccurrence {
   /**
-   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", and repeating tasks
-   * that also remind on later days of their series "<objectId>~<day of the series>".
+   * "<kind>:<objectId>:<day>", the same on every device. Events write "<objectId>~<minutes before>", and repeating
+   * tasks that also remind on later days of their series "<objectId>~<day of the series>".
    */
   key: string;
   kind: ReminderKind;
@@ -17,8 +17,8 @@ export interface ReminderOccurrence {
   atMinutes: number;
   fireAt: number;
   /**
-   * When the thing begins that a reminder is about, if the reminder comes earlier, perhaps by days. Only a day if it has
-   * no time. Events always have this.
+   * When the thing begins that a reminder is about, if the reminder comes earlier, perhaps by days. Only a day if it
+   * has no time. Events always have this.
    */
   subjectAt?: MinuteStamp | DayKey;
   /** Whether it is about something that can be done on all of its day. */

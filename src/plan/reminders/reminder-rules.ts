@@ -196,7 +196,7 @@ export function isReminderStillDue(
       if (!event?.reminders?.length) return false;
       const firedAt = stampOf(date, reminder.fireAt);
       const following = [...eventReminderStamps(event).values()].filter((at) => at > firedAt);
-      // Of several reminders, the last one is enough. One that was over when its event was entered leaves it to the next.
+      // Of several reminders, the last one is enough. One that was over when its event was added leaves it to the next.
       const wasOver = event.syncedAt && firedAt <= nowStamp(new Date(event.syncedAt));
       return !following.some((at) => wasOver || at <= nowStamp(moment));
     }

@@ -30,7 +30,7 @@ export function reminderSettings(plan: PlanDocument): ReminderPrefs {
 
 /**
  * Whether a minute of the day is in the quiet night. The night begins after its hour, so a reminder at exactly that
- * hour still rings. A night that begins at midnight or later ends on the same day, and one that ends as it begins is none.
+ * hour still rings. A night from midnight or later ends on the same day, and one that ends as it begins is none.
  */
 export function isQuietMinute(
   minute: number,

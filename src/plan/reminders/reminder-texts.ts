@@ -49,7 +49,7 @@ function subjectOf({ date, atMinutes, subjectAt }: RemindedTime): { day: DayKey;
 /** For a longer time than this, in minutes, the clock says more than the number of minutes. */
 const longestCount = 90;
 
-/** When something is that a reminder is about, as of now or another moment: how long it is until then, or when it was. */
+/** When the thing is that a reminder is about, as of now or another moment: how long until then, or when it was. */
 export function subjectText(reminder: RemindedTime, now: Date = new Date()): string {
   const { day, minute } = subjectOf(reminder);
   if (minute !== null) {

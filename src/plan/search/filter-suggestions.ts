@@ -52,7 +52,7 @@ function countByPlace(plan: PlanDocument, tasks: readonly Task[], base: SearchFi
   return (place: ItemDestination) => everywhere + (counts.get(placeKey(place)) ?? 0);
 }
 
-/** A word of its name that finds a place and no other, or else the whole name as one word, because tokens have no spaces. */
+/** A word of its name that finds a place and no other, or else the whole name without spaces. */
 function wordFor(plan: PlanDocument, { id, name }: ItemDestination): string | undefined {
   const words = name.toLowerCase().trim().split(/\s+/);
   return [...words, words.join('')].find((word) => matchDestination(plan, word)?.id === id);

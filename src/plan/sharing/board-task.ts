@@ -43,8 +43,8 @@ export function sharedBoardLanes(lanes: readonly LaneSummary[] = []): Lane[] {
 }
 
 /**
- * The columns of a board on a shared view, and a function that tells in which of them a task is. A board without columns
- * has a single one, `undefined`, that holds everything.
+ * The columns of a board on a shared view, and a function that tells in which of them a task is. A board without
+ * columns has a single one, `undefined`, that holds everything.
  */
 export function sharedLaneInfo(summaries: readonly LaneSummary[]): {
   cols: readonly (Lane | undefined)[];

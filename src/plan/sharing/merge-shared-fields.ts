@@ -50,9 +50,9 @@ export function changesSince(over: Fields, changes: Fields, current: Fields): Fi
 export type IsNews = (field: string) => boolean;
 
 /**
- * Merges something that was changed here and by somebody else, both starting from the same data. If both have written in
- * a note, the words of both are kept. If both have changed another field, the other person's value is kept. If it is not
- * known what they started from, everything is taken from the other person.
+ * Merges something that was changed here and by somebody else, both starting from the same data. If both have written
+ * in a note, the words of both are kept. If both have changed another field, the other person's value is kept. If it is
+ * not known what they started from, everything is taken from the other person.
  *
  * The data in `base` can be older than what this device's plan started from, because another device may have taken in
  * more. `isNews` then tells which fields others have changed since.

@@ -82,8 +82,8 @@ const ownFields: ReadonlySet<string | undefined> = new Set([
 const mostFoldedMs = 10 * 60_000;
 
 /**
- * What has happened to a task since it was shared, and since it came to its present place in the plan. Its moves between
- * columns are only told where others see its list (`seesList`).
+ * What has happened to a task since it was shared, and since it came to its present place in the plan. Its moves
+ * between columns are only told where others see its list (`seesList`).
  */
 export function historyOnShare(
   history: readonly HistoryEntry[],

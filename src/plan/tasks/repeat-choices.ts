@@ -64,8 +64,8 @@ export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
 }
 
 /**
- * The rule of something that moves to another day. One for the weekday or the day of the month that it was on is now for
- * the new one.
+ * The rule of something that moves to another day. One for the weekday or the day of the month that it was on is now
+ * for the new one.
  */
 export function onNewDay(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
   if (from === to || !isRepeatDay(rule, from) || rule.monthMode === 'lastDay') return rule;

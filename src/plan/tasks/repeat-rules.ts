@@ -183,8 +183,8 @@ function nextFromSchedule(rule: RepeatRule, scheduled: DayKey, from: DayKey): Da
 }
 
 /**
- * The next day of a rule that counts from the day on which a task was done. If the rule names a day, it is the one nearest
- * to the end of the interval. Several weekdays follow each other. The day that the task had doesn't come again.
+ * The next day of a rule that counts from the day on which a task was done. If the rule names a day, it is the one
+ * nearest to the end of the interval. Several weekdays follow each other. The day that the task had doesn't come again.
  */
 function nextFromCompletion(rule: RepeatRule, scheduled: DayKey | null, doneOn: DayKey): DayKey | null {
   const due = stepOn({ ...defaultRepeatRule, unit: rule.unit, n: rule.n }, doneOn);

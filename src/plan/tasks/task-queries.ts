@@ -57,14 +57,14 @@ export function taskServes(
   return goal || task.pillarId ? 'upkeep' : 'unsorted';
 }
 
-/** Whether a task is archived with its list or goal, or its list is for someday. While it is open, few pages show it. */
+/** Whether a task is archived with its list or goal, or its list is for someday. Open ones are on few pages then. */
 export function isPutAway(plan: PlanDocument, task: Pick<Task, 'goalId' | 'listId'>): boolean {
   const list = recordById(plan.lists, task.listId);
   return list?.someday === true || isArchivedItem(plan, task, list);
 }
 
 /**
- * Whether a task is kept out of a calendar. What was done stays on its day there, also when its list was archived since.
+ * Whether a task is kept out of a calendar. What was done stays on its day there, even if its list was archived since.
  */
 export function isOffCalendar(plan: PlanDocument, task: Task, place = 'calendar'): boolean {
   return (task.status === 'open' && isPutAway(plan, task)) || isTaskHiddenInView(plan, task, place);
@@ -72,7 +72,7 @@ export function isOffCalendar(plan: PlanDocument, task: Task, place = 'calendar'
 
 /**
  * Whether a task is kept out of a place: a page such as "today", or "view:<id>" for a view of the person's own. Tasks
- * that are archived, and those of Someday lists, are shown nowhere. A task without a list and a goal is shown everywhere.
+ * that are archived, and those of Someday lists, are shown nowhere. One without a list and a goal is shown everywhere.
  */
 export function isHiddenForPlace(
   plan: PlanDocument,

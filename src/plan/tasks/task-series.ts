@@ -34,8 +34,8 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
 }
 
 /**
- * The day that a task has in its series, even if only this one was moved to another day. A new rule without the former day
- * counts from the present one.
+ * The day that a task has in its series, even if only this one was moved to another day. A new rule without the former
+ * day counts from the present one.
  */
 export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey | null {
   const isMoved = repeat && movedDay && movedDay.day === scheduledFor && isRepeatDay(repeat, movedDay.usual);
@@ -69,8 +69,8 @@ function isDayDone(plan: PlanDocument, { spawnedFrom }: Task, day: DayKey): bool
 }
 
 /**
- * The repeat rule with which a task's series goes on. If it names no day, it is anchored to the day of the task, or to that
- * of the first one if it never was.
+ * The repeat rule with which a task's series goes on. If it names no day, it is anchored to the day of the task, or to
+ * that of the first one if it never was.
  */
 function seriesRule(plan: PlanDocument, task: Task): RepeatRule | null | undefined {
   const { repeat, seriesId } = task;
@@ -81,7 +81,7 @@ function seriesRule(plan: PlanDocument, task: Task): RepeatRule | null | undefin
   return anchorRepeatToDate(anchorRepeatToDate(repeat, first?.scheduledFor ?? null), usualDay(task));
 }
 
-/** The day that follows in a series, by its rule as it stands, after an occurrence that is done or skipped on `doneOn`. */
+/** The day that follows in a series, by its rule as it is, after an occurrence that is done or skipped on `doneOn`. */
 function nextDay(task: Occurrence, doneOn: DayKey): NextOccurrence | null {
   const { repeat, scheduledFor, seriesDone } = task;
   const day = usualDay(task);
@@ -134,8 +134,8 @@ export function nextOccurrenceId({ id }: Pick<Task, 'id'>): string {
 }
 
 /**
- * The start of a task on the other days of its series. If it no longer has the start that was meant for one day, somebody
- * has chosen another one since, which is for all days.
+ * The start of a task on the other days of its series. If it no longer has the start that was meant for one day,
+ * somebody has chosen another one since, which is for all days.
  */
 export function usualStart({ repeat, scheduledStart, dayStart }: Task): ClockTime | null {
   return repeat && dayStart && dayStart.start === scheduledStart ? dayStart.usual : scheduledStart;
@@ -147,9 +147,9 @@ export function startWhenMoved(task: Task, day: DayKey | null): ClockTime | null
 }
 
 /**
- * What a task remembers when it gets another day. Its series moves along, unless the rule keeps its own days or the new day
- * is after the deadline. With a rule that keeps its days, only a task that is not late yet can bring the series to another
- * one of these, if that isn't done yet.
+ * What a task remembers when it gets another day. Its series moves along, unless the rule keeps its own days or the new
+ * day is after the deadline. With a rule that keeps its days, only a task that is not late yet can bring the series to
+ * another one of these, if that isn't done yet.
  */
 function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
   const { scheduledFor, movedDay } = task;
@@ -167,8 +167,8 @@ function afterMove(plan: PlanDocument, task: Task, changes: Changes<Task>): Chan
 }
 
 /**
- * What a task remembers when it gets another start. One for a single day ends then. The new one is for this task only, and
- * the next has the usual one again, if the task moves to another day without a start, or has left a day that its rule keeps.
+ * What a task remembers when it gets another start. One for a single day ends then. The new one is for this task only:
+ * the next has the usual one again if the task moves to another day without a start, or has left a day of its rule.
  */
 function afterNewStart(plan: PlanDocument, task: Task, changes: Changes<Task>): Changes<Task> {
   if ('dayStart' in changes) return {};

@@ -56,8 +56,8 @@ function isHalfRead({ left, pieces, kept, day, start, repeat }: ReadLine): boole
 }
 
 /**
- * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. If a phrase was only read
- * in part, the whole line is left as it is.
+ * Reads the phrases at the end of a line, such as "tomorrow at 7pm". At least one word is left. If a phrase was only
+ * read in part, the whole line is left as it is.
  */
 export function readPhrases(
   line: readonly string[],

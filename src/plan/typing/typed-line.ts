@@ -172,8 +172,8 @@ function isAfternoon(reading: PhraseReading, hour: number, minutes: number): boo
 }
 
 /**
- * Whether a time is one of the morning after the day of the line: "saturday night at 1am"; "tonight at 2am", unless that
- * is still to come today; a time of the past night, "at 3am"; and after noon also "at 5am".
+ * Whether a time is one of the morning after the day of the line: "saturday night at 1am"; "tonight at 2am", unless
+ * that is still to come today; a time of the past night, "at 3am"; and after noon also "at 5am".
  */
 function isNextMorning({ start, day, today, isNight, nowMin }: PhraseReading): boolean {
   if (!start || start >= noon) return false;

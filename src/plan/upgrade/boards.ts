@@ -152,8 +152,8 @@ export function dissolveGoalLists(plan: PlanDocument): void {
 }
 
 /**
- * Turns the hidden lists that are still left into ordinary ones, unless they are empty. They belong to projects without a
- * goal, which no page shows. Each stays the list of its project, so that a share of the project finds it.
+ * Turns the hidden lists that are still left into ordinary ones, unless they are empty. They belong to projects without
+ * a goal, which no page shows. Each stays the list of its project, so that a share of the project finds it.
  */
 export function showListsOfProjects(plan: PlanDocument): void {
   for (const { id, title, archivedAt } of plan.projects) {

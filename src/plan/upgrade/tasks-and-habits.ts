@@ -109,8 +109,8 @@ export function letTasksNotifyAsTheirBoard(plan: PlanDocument): void {
 const hasOwnReminder = ({ fieldAt = {} }: Task) => (fieldAt.remindAt ?? '') > (fieldAt.repeat ?? '');
 
 /**
- * Lets repeating tasks remind each time, if their series has begun with a reminder. Earlier versions reminded of the first
- * occurrence only.
+ * Lets repeating tasks remind each time, if their series has begun with a reminder. Earlier versions reminded of the
+ * first occurrence only.
  */
 export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
   for (const task of tasks) {
@@ -124,7 +124,7 @@ export function remindOfEveryRepeat({ tasks }: PlanDocument): void {
   }
 }
 
-/** Leaves in Google what was set aside here. Earlier versions kept it there, so something may have been written to it. */
+/** Leaves in Google what was set aside here. Earlier versions kept it there, so it may have been written in. */
 export function leaveSetAsideInGoogle({ tasks }: PlanDocument): void {
   for (const task of tasks) if (task.status === 'released' && task.gtaskId) leaveGoogleTask(task);
 }

@@ -25,8 +25,8 @@ export function migrateTimeBlocks(plan: PlanDocument): void {
 }
 
 /**
- * Gives a repeating zone weekly windows. A zone that ends on a day stays as it is, because earlier versions would hold its
- * windows for ever.
+ * Gives a repeating zone weekly windows. A zone that ends on a day stays as it is, because earlier versions would hold
+ * its windows for ever.
  */
 function giveWindows(zone: TimeBlock): void {
   if (zone.windows || !zone.repeat?.length || zone.until) return;

@@ -43,8 +43,8 @@ function changeOne(store: PlanStore, task: Task, change: BeltChange, basis: Belt
 }
 
 /**
- * Applies a drop to some tasks as one undo step, and shows a toast with Undo. It leaves out those that were done, reopened
- * or deleted elsewhere while they were carried.
+ * Applies a drop to some tasks as one undo step, and shows a toast with Undo. It leaves out those that were done,
+ * reopened or deleted elsewhere while they were carried.
  */
 export function applyBeltDrop(
   store: PlanStore,

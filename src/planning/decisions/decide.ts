@@ -77,7 +77,7 @@ export function doWithUndo(store: PlanStore, act: () => string | undefined, afte
   undoToast(store, text);
 }
 
-/** Plans a task for a day, without a time, and shows a toast with Undo. It does nothing if the task is no longer open. */
+/** Plans a task for a day, without a time, and shows a toast with Undo. Does nothing if the task is no longer open. */
 export function planForDay(
   store: PlanStore,
   taskId: string,

@@ -7,7 +7,7 @@ import { setTaskDone, tickPress } from '#tasks/row/tick-press.ts';
 import { decideWithUndo } from './decide.ts';
 
 /**
- * The tick of an open or done task in the planner. It marks the task done or not done, and says so in a toast with Undo.
+ * The tick of an open or done task in the planner. It marks the task done or not done, and shows a toast with Undo.
  */
 export function doneTick(store: PlanStore, { id, title, status }: Task): HTMLElement {
   const isDone = status === 'done';

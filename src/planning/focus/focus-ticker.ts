@@ -59,7 +59,7 @@ export function followFocusSession(store: PlanStore): void {
   timer ??= setInterval(tick, 1000);
 }
 
-/** Follows the session that the plan has when the page starts. If it has ended with its day or its task, it is removed. */
+/** Follows the session that the plan has when the page starts. If it ended with its day or its task, it is removed. */
 export function followStoredSession(store: PlanStore): void {
   if (store.data.settings.focusSession) followFocusSession(store);
 }

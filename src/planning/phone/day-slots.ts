@@ -19,8 +19,8 @@ const slotMinutes = 30;
 const [firstMinute, lastMinute] = [6 * 60, 23 * 60];
 
 /**
- * The half hours of a day that haven't passed, as minutes after midnight. Those of the last hour only follow when no others
- * are left.
+ * The half hours of a day that haven't passed, as minutes after midnight. Those of the last hour only follow when no
+ * others are left.
  */
 function slotsOf(day: DayKey): number[] {
   const now = minutesNow();
@@ -37,8 +37,8 @@ interface EventOfDay {
 }
 
 /**
- * The timed events of a day, from the calendars that the planner shows. One that lasts a day or longer only counts when it
- * begins.
+ * The timed events of a day, from the calendars that the planner shows. One that lasts a day or longer only counts when
+ * it begins.
  */
 function timedEvents(plan: PlanDocument, day: DayKey): EventOfDay[] {
   return eventsOnDate(plan, day)
@@ -57,8 +57,8 @@ function say(store: PlanStore, text: string): void {
 }
 
 /**
- * Gives a time to the picked task or habit. Habits have ids that begin with "h:". A task that was done elsewhere since it
- * was picked gets none.
+ * Gives a time to the picked task or habit. Habits have ids that begin with "h:". A task that was done elsewhere since
+ * it was picked gets none.
  */
 function place(store: PlanStore, day: DayKey, pickId: string, minute: number): void {
   if (!pickId.startsWith('h:') && recordById(store.data.tasks, pickId)?.status !== 'open') {

@@ -48,7 +48,7 @@ function answers(
   );
 }
 
-/** What there is to know for a decision about a task: for whom it waits, where it is, when it is planned, and when due. */
+/** What matters for a decision about a task: for whom it waits, where it is, when it is planned, and when due. */
 function taskFacts({ store, scope }: ReviewContext, task: Task): string {
   const { waiting, scheduledFor: day, scheduledStart: start, deadline } = task;
   return [

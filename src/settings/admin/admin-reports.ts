@@ -157,7 +157,7 @@ export interface EventReport {
   readonly email: string;
   /** There is no account with that address. */
   readonly missing?: boolean;
-  /** How many there were of each name in the last day, 7 days and 45 days, of which the last is counted for one account. */
+  /** How many there were of each name in the last day, 7 days and 45 days. The last is for a single account. */
   readonly counts?: readonly {
     readonly name: string;
     readonly d1?: number | null;
@@ -280,8 +280,8 @@ export class Report<Reply> {
   }
 
   /**
-   * Asks when nothing was answered yet, not even that it can't be. Whoever draws the answer calls this first: that it is
-   * asked for is told to nobody else.
+   * Asks when nothing was answered yet, not even that it can't be. Whoever draws the answer calls this first: that it
+   * is asked for is told to nobody else.
    */
   need(sync: Pick<AccountSync, 'rest'>, body = {}): void {
     if (!this.#asked && !this.reply && !this.error) this.#answered = this.#ask(sync, body);

@@ -25,7 +25,7 @@ export interface ReachCount {
   readonly optout: number;
 }
 
-/** Where the device keeps what was written of a new announcement, for after another was changed and for the next visit. */
+/** Where the device keeps a new announcement while another one is changed, and until the next visit. */
 const draftKey = 'orvane.announcement.draft';
 
 /** A new announcement as far as it was written; an empty one when nothing was. */
@@ -85,8 +85,8 @@ function open(draft: AnnouncementDraft): void {
 }
 
 /**
- * Changes a text of whatever is being written now. A field that somebody is in still shows the last announcement when that
- * was sent meanwhile: what they add belongs to the next one.
+ * Changes a text of whatever is being written now. A field that somebody is in still shows the last announcement when
+ * that was sent meanwhile: what they add belongs to the next one.
  */
 export function write(field: 'title' | 'body' | 'link', text: string): void {
   desk.draft[field] = text;

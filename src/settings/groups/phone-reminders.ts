@@ -16,7 +16,7 @@ const obstacles: Readonly<Partial<Record<PhonePermission, string>>> = {
   prompt: 'Not allowed yet',
 };
 
-/** Turns reminders on, and asks the person to allow notifications on this phone. They stay on whatever the answer is. */
+/** Turns reminders on, and asks the person to allow notifications on this phone. They stay on whatever the answer. */
 export async function turnOnAndAsk({ store }: SettingsContext): Promise<void> {
   store.setReminders({ enabled: true });
   await requestNotificationPermission();

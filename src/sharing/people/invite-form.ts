@@ -82,8 +82,8 @@ function fillForm(form: HTMLElement, target: InviteTarget): void {
 
   const problem = buildElement('p', { class: 'share-problem', role: 'alert' });
   /**
-   * The rejected address, if there is one, and any other error. The message for the address is worked out again when the
-   * members change.
+   * The rejected address, if there is one, and any other error. The message for the address is worked out again when
+   * the members change.
    */
   const refused = new Signal<string | undefined>(undefined);
   const failure = new Signal('');

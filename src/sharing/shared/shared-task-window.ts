@@ -59,7 +59,7 @@ function nameField(
   return field;
 }
 
-/** Opens the window of a shared task. It shows what holds, also after changes by others, and follows the person's rights. */
+/** Opens the window of a shared task. It follows changes by others, and the person's rights. */
 export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recordId: string): void {
   const find = () => engine.task(shareId, recordId);
   const task = find();
@@ -82,8 +82,8 @@ export function openSharedTaskWindow(engine: ShareEngine, shareId: string, recor
     else close();
   };
   /**
-   * Stores what was typed. If the task was deleted, or the person may not write there any more, the window stays, so that
-   * they can finish writing.
+   * Stores what was typed. If the task was deleted, or the person may not write there any more, the window stays, so
+   * that they can finish writing.
    */
   const write = async (texts: Partial<SharedTaskData>, seen?: Partial<SharedTaskData>) => {
     if (texts.note !== undefined) hasWritten = find() !== undefined;

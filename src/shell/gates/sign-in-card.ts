@@ -60,8 +60,8 @@ export function signInCard(sync: SignInAccount | undefined): HTMLElement {
 }
 
 /**
- * Explains on the card that the account has ended the session, if that was the reason. The plan stays on the device only
- * as long as nobody else signs in, so changes that the account lacks are mentioned.
+ * Explains on the card that the account has ended the session, if that was the reason. The plan stays on the device
+ * only as long as nobody else signs in, so changes that the account lacks are mentioned.
  */
 export function tellSignedOut(card: HTMLElement, syncStatus: string, hasUnsynced = false): void {
   const note = card.querySelector<HTMLElement>('.gate-signed-out');

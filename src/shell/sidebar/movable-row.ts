@@ -5,8 +5,8 @@ import { sortableMove } from '#foundation/ui/drop-targets.ts';
 const openerOf = (row: HTMLElement): HTMLElement => row.querySelector<HTMLElement>('.nav-item') ?? row;
 
 /**
- * Makes a row movable by dragging, and within its list with Alt and the arrow keys. While it is being renamed, it can't be
- * moved. It gets the focus after that.
+ * Makes a row movable by dragging, and within its list with Alt and the arrow keys. While it is being renamed, it can't
+ * be moved. It gets the focus after that.
  */
 export function movableRow<Row extends HTMLElement>(
   row: Row,

@@ -26,8 +26,8 @@ function countRinging(plan: PlanDocument): number {
 }
 
 /**
- * If the person adds something that is to ring while reminders are off, tells them that nothing will, and offers to turn
- * them on, after the message about what was added. It happens once per start, and never again after the person has
+ * If the person adds something that is to ring while reminders are off, tells them that nothing will, and offers to
+ * turn them on, after the message about what was added. It happens once per start, and never again after the person has
  * declined.
  */
 export function offerReminders(store: PlanStore): void {

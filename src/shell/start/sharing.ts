@@ -18,7 +18,7 @@ import {
   takeBackOffer,
 } from './unsaved-text.ts';
 
-/** Shows a message once the person looks at the page. They may learn of something that happened while they were away. */
+/** Shows a message once the person looks at the page. It may tell of something that happened while they were away. */
 function inSight(show: () => void): void {
   if (document.hidden) document.addEventListener('visibilitychange', () => inSight(show), { once: true });
   else afterToasts(show);

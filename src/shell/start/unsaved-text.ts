@@ -115,8 +115,8 @@ function placedOffers(): Map<string, PlacedOffer> {
 }
 
 /**
- * Offers what the person has written in a shared task or page, as one text. While they go on writing there, it takes the
- * place of what was offered before.
+ * Offers what the person has written in a shared task or page, as one text. While they go on writing there, it takes
+ * the place of what was offered before.
  */
 export function offerLostWords({ shareId, recordId, texts, reason }: LostWords): void {
   const place = `${shareId} ${recordId}`;

@@ -30,9 +30,9 @@ export function takeJustTickedHabit(habitId: string): boolean {
 }
 
 /**
- * What a press on a control does that is drawn now: it moves the mark of a day on by one step, and returns the new mark.
- * If another device has changed the mark or its number meanwhile, it does nothing, because the next step would be another
- * one than the control says.
+ * What a press on a control does that is drawn now: it moves the mark of a day on by one step, and returns the new
+ * mark. If another device has changed the mark or its number meanwhile, it does nothing, because the next step would be
+ * another one than the control says.
  */
 export function habitStep(
   store: PlanStore,

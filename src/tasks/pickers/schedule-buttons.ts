@@ -27,8 +27,8 @@ import { ringLine } from './ring-line.ts';
 import { openTimePicker } from './time-picker.ts';
 
 /**
- * Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. `onPick` gets no time if the
- * present one stays.
+ * Buttons for today, tomorrow or any other day. Pressing the chosen one removes day and time. `onPick` gets no time if
+ * the present one stays.
  */
 export function dayTriButtons(
   day: DayKey | null | undefined,

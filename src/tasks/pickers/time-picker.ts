@@ -3,8 +3,8 @@ import { buildElement, makeButton } from '#foundation/ui/element.ts';
 import { fieldPopoverFoot, openFieldPopover } from '#foundation/ui/field-popover.ts';
 
 /**
- * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. The button that
- * saves the window around also saves a new time.
+ * Opens a field for typing a time beside a control. `onPick` is called with null if the time is removed. The button
+ * that saves the window around also saves a new time.
  */
 export function openTimePicker(
   anchor: HTMLElement,

@@ -44,8 +44,8 @@ function glideFrom(way: number, row: HTMLElement): Animation {
 }
 
 /**
- * Draws a change that moves some rows, and animates the tasks from their old places. The page is only drawn once for this,
- * because the compositor does the rest.
+ * Draws a change that moves some rows, and animates the tasks from their old places. The page is only drawn once for
+ * this, because the compositor does the rest.
  */
 export function landRows(rows: ReadonlySet<Element>, draw: () => void): void {
   const wasFocusSeen = isFocusSeen();
@@ -75,8 +75,8 @@ export function landRows(rows: ReadonlySet<Element>, draw: () => void): void {
     draw();
     queueMicrotask(land);
   };
-  // The focus is moved before its row is removed. Otherwise the browser would recalculate all styles in the middle of the
-  // redraw.
+  // The focus is moved before its row is removed. Otherwise the browser would recalculate all styles in the middle of
+  // the redraw.
   const { activeElement } = document;
   const isWithin = [...rows].some((row) => row.contains(activeElement));
   const around = isWithin && activeElement?.closest<HTMLElement>('main, [role="dialog"]');

@@ -79,9 +79,9 @@ interface Tick {
 }
 
 /**
- * Returns what a press on a tick does: it makes the change at once, and another press takes that back. But the rows keep
- * their places until the hand has rested, and then move together. Otherwise a press would reach the neighbour of the row
- * that it was aimed at.
+ * Returns what a press on a tick does: it makes the change at once, and another press takes that back. But the rows
+ * keep their places until the hand has rested, and then move together. Otherwise a press would reach the neighbour of
+ * the row that it was aimed at.
  */
 export function tickPress({ row, isDone = false, show, change, restMs = listMs }: Tick): () => void {
   let isShownDone = isDone;

@@ -85,8 +85,8 @@ export class SketchInNote {
   }
 
   /**
-   * Takes a new sketch out again if it has ended up empty. This waits until the editor closes, because an undone line can
-   * be redone.
+   * Takes a new sketch out again if it has ended up empty. This waits until the editor closes, because an undone line
+   * can be redone.
    */
   removeIfEmpty(id: string): void {
     const { noteId } = this;

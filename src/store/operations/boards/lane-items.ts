@@ -38,8 +38,8 @@ export const laneItemReads = {
 export const laneItemOperations = {
   /**
    * Puts a task into a lane of its board. A column with a rule changes the task so that it fits, or refuses it. The
-   * done column marks the task done, and leaving the done column reopens it. A task that keeps its column on its list gets
-   * only what the rule of a lane changes.
+   * done column marks the task done, and leaving the done column reopens it. A task that keeps its column on its list
+   * gets only what the rule of a lane changes.
    */
   setTaskLane(this: PlanStore, taskId: string, laneId: string): void {
     const task = recordById(this.data.tasks, taskId);

@@ -23,8 +23,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 const filledDaysBack = 30;
 
 /**
- * The fields that a repeating event can be given. With `skip`, which are its cancelled days, all its other events follow
- * it again, even if they were changed individually.
+ * The fields that a repeating event can be given. With `skip`, which are its cancelled days, all its other events
+ * follow it again, even if they were changed individually.
  */
 export type SeriesFields = OwnEventFields & { recurrence?: string[]; skip?: DayKey[] };
 

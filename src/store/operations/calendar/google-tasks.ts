@@ -79,7 +79,7 @@ export const googleTaskOperations = {
     if (!found || (found.gtaskListId ?? null) === listId) return;
     // Otherwise, a task that was just moved would leave its Google task open in the list that it came from.
     this.unlinkMovedGtasks();
-    // The Google list's former board may not be a list any more. Its tasks would keep their Google tasks from coming here.
+    // If the Google list's former board is no list any more, its tasks would keep their Google tasks from coming here.
     const isFree = listId && !this.linkedGtaskBoards().some((board) => board.listId === listId);
     const left = isFree ? this.data.tasks.filter((task) => this.gtaskListOf(task) === listId) : [];
     const tasks = new Set([...this.tasksForGoogle(kind, id), ...left]);
@@ -149,7 +149,7 @@ export const googleTaskOperations = {
 
   /**
    * Unlinks tasks that have moved away from the board of their Google list, so that the next sync creates new Google
-   * tasks for them, and tasks that were set aside while they were open there. The old Google tasks are queued for removal.
+   * tasks for them, and tasks that were set aside while open there. The old Google tasks are queued for removal.
    * A task that is back after its removal was sent to Google also gets a new one. Returns how many tasks it unlinked.
    */
   unlinkMovedGtasks(this: PlanStore): number {

@@ -9,8 +9,8 @@ const showing = ['notes', 'tasks', 'goals', 'dashboards', 'pillarVisions'] as co
 /** Taking back pictures and files that were added and then refused. */
 export const refusedPictureOperations = {
   /**
-   * Removes a picture or file from everything that shows it, and puts the former one back. Returns whether anything showed
-   * it, apart from what is in the trash.
+   * Removes a picture or file from everything that shows it, and puts the former one back. Returns whether anything
+   * showed it, apart from what is in the trash.
    */
   takeOutPicture(this: PlanStore, imageId: string, instead: FormerPicture = {}): boolean {
     const { data } = this;

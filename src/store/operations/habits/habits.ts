@@ -105,8 +105,8 @@ export const habitOperations = {
   },
 
   /**
-   * Plans a habit on one day at a time of its own, also if it was skipped there. An empty time takes it off that day, and
-   * undefined restores its usual time.
+   * Plans a habit on one day at a time of its own, also if it was skipped there. An empty time takes it off that day,
+   * and undefined restores its usual time.
    */
   setHabitPlanTime(this: PlanStore, id: string, day: DayKey, time: ClockTime | undefined): void {
     if (time && this.habitState(id, day) === 'skipped') this.skipHabit(id, day);
@@ -135,8 +135,8 @@ export const habitOperations = {
   },
 
   /**
-   * Tracks a habit again that was graduated or released. The time in between doesn't count as missed. A pause is ended by
-   * changing its days.
+   * Tracks a habit again that was graduated or released. The time in between doesn't count as missed. A pause is ended
+   * by changing its days.
    */
   resumeHabit(this: PlanStore, id: string): void {
     const habit = recordById(this.data.habits, id);

@@ -24,7 +24,7 @@ export const filingOperations = {
     const list = recordById(this.data.lists, listId);
     if (!task || !list) return;
     const isFresh = this.fresh.has(taskId);
-    // A task of a goal stands with the goal, also if it is on this list, and leaves it. Any other keeps its pillars here.
+    // A task of a goal stands with the goal, even if it is on this list, and leaves it. Others keep their pillars here.
     const isThere = task.listId === listId && (task.goalId ?? null) === (list.goalId ?? null);
     if (isThere && !isFresh) return;
     const pillarIds = list.goalId ? [] : pillarIdsOf(list);

@@ -9,8 +9,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 const listGone = 'That list no longer exists.';
 
 /**
- * Removes a list from the plan, with what is left on it. What a secluded list has kept out of sight goes with it, unless it
- * has another place.
+ * Removes a list from the plan, with what is left on it. What a secluded list has kept out of sight goes with it,
+ * unless it has another place.
  */
 function removeList(store: PlanStore, list: PlanList): void {
   store.deletion('Deleted the list');
@@ -31,7 +31,7 @@ function removeList(store: PlanStore, list: PlanList): void {
 
 /**
  * Moves everything on a list to another one, of a secluded list also its notes. Nobody has asked for more than that, so
- * tasks keep their goal. Where the other list has no pillar, they also keep theirs, or that of the list that they leave.
+ * tasks keep their goal. Where the other list has no pillar, they also keep theirs, or that of the list they leave.
  */
 function emptyInto(store: PlanStore, list: PlanList, target: PlanList): void {
   const ownPillars = pillarIdsOf(target);

@@ -55,8 +55,8 @@ export const sharedBoardReads = {
 /** What sharing needs to read from boards, and the changes by other people that it applies to them. */
 export const sharedBoardOperations = {
   /**
-   * Sets aside a task that was deleted on a shared list. If it repeats, the next one follows, from the day on which it was
-   * deleted. Returns false if it was already set aside.
+   * Sets aside a task that was deleted on a shared list. If it repeats, the next one follows, from the day on which it
+   * was deleted. Returns false if it was already set aside.
    */
   releaseSharedTask(this: PlanStore, id: string, deletedOn: DayKey = todayKey()): boolean {
     const { status } = recordById(this.data.tasks, id) ?? {};
@@ -68,8 +68,8 @@ export const sharedBoardOperations = {
   },
 
   /**
-   * Brings a task back that was set aside because it had been deleted on a shared list or in Google Tasks; returns whether
-   * it was. The next one of its series goes again, unless somebody has changed it.
+   * Brings a task back that was set aside because it had been deleted on a shared list or in Google Tasks; returns
+   * whether it was. The next one of its series goes again, unless somebody has changed it.
    */
   returnSharedTask(this: PlanStore, id: string): boolean {
     const task = this.edit('tasks', id);

@@ -138,7 +138,7 @@ export const notebookPageOperations = {
     note.updatedAt = new Date().toISOString();
   },
 
-  /** Files a new note in a notebook. Without one, it goes to the first notebook of the current space, if there is any. */
+  /** Files a new note in a notebook. Without one, it goes to the first notebook of the current space, if any. */
   fileNewNote(this: PlanStore, id: string, padId?: string | null): void {
     const home = padId ?? homeNotebookId(this.data);
     if (home) this.fileNote(id, home);

@@ -48,8 +48,8 @@ function copyNote(store: PlanStore, note: Note): Note {
 }
 
 /**
- * Gives a copied view notes of its own where it shows single ones, so that writing there changes no other page. Notes that
- * also lie in a notebook or on something else stay the same ones, or they would be there twice.
+ * Gives a copied view notes of its own where it shows single ones, so that writing there changes no other page. Notes
+ * that also lie in a notebook or on something else stay the same ones, or they would be there twice.
  */
 function renewNotes(store: PlanStore, view: Dashboard): void {
   const copies = new Map<string, Note>();

@@ -103,8 +103,8 @@ export const duplicateTaskOperations = {
   },
 
   /**
-   * Keeps tasks that were moved together from being merged with equal ones. Where they were before, they stood apart, so
-   * none of them was written down twice. The caller wraps this in a batch with the move.
+   * Keeps tasks that were moved together from being merged with equal ones. Where they were before, they stood apart,
+   * so none of them was written down twice. The caller wraps this in a batch with the move.
    */
   keepMovedApart(this: PlanStore, ids: readonly string[]): void {
     const moved = new Set(ids);

@@ -115,8 +115,8 @@ export const taskOperations = {
   },
 
   /**
-   * Marks done what a reminder was about, now or when somebody answered it. A repeating task that has reminded on later
-   * days of its series is done for these, too, and stands on the last of them. Returns whether anything was still to do.
+   * Marks done what a reminder was about, now or when somebody answered it. A repeating task that reminded on later
+   * days of its series is done for these, too, and stands on the last of them. Returns whether anything was left to do.
    */
   completeReminded(this: PlanStore, id: string, answeredAt: Date = new Date()): boolean {
     const task = remindedTask(this.data, id, answeredAt);
@@ -174,8 +174,8 @@ export const taskOperations = {
 
   /**
    * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
-   * time of day, because later occurrences take it over, and its series keeps its days. It isn't moved to a day that its series has anyway and that has
-   * still to come or to remind, because that day has a reminder of its own.
+   * time of day, because later occurrences take it over, and its series keeps its days. It isn't moved to a day that
+   * its series has anyway and that has still to come or to remind, because that day has a reminder of its own.
    */
   pushTaskWith(this: PlanStore, id: string, day: DayKey, time: ClockTime): boolean {
     const task = recordById(this.data.tasks, id);
