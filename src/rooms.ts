@@ -1,5 +1,5 @@
 // All rooms are entered here. What they offer each other and the frame stands in whole tables, so that the compiler
-// finds what is missing. The code for the first page is imported directly. Everything else loads later, before it is used.
+// finds what is missing. The code for the first page is imported directly. Everything else loads before it is used.
 import '#tasks/capture/quick-add.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';

@@ -12,8 +12,8 @@ import { endPressHere, onPressBeside } from './pointer-press.ts';
  *   it leaves a text field, so that the next letters are shortcuts again.
  * - Back leaves the front window.
  * - A window with a backdrop covers the page: the focus can't go behind it, and a press beside it leaves it. Without a
- *   backdrop, a window floats beside a control. It closes when the person presses elsewhere, when another one opens that isn't
- *   opened from within it, and with the window that it was opened from.
+ *   backdrop, a window floats beside a control. It closes when the person presses elsewhere, when another one opens
+ *   that isn't opened from within it, and with the window that it was opened from.
  * - A closed window returns the focus to the text that the person was writing, or else to the control that opened it.
  * - What lies over a page closes when the page is left.
  */
