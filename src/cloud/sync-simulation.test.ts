@@ -6,6 +6,7 @@ import { callOperation, operationNames, planWithAll } from '#kit/random-operatio
 import { randomFrom, SimulatedTime } from '#kit/simulated-time.ts';
 import { standIn } from '#kit/stand-in.ts';
 import { password, Visitor } from '#kit/visitor.ts';
+import { tieFields } from '#plan/changes/lost-ties.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { isPassedOn } from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
@@ -123,6 +124,7 @@ class Expected {
     const words = settledWords(plan);
     const told = [...this.#wholes].filter((path) => !isWhole(words.get(path)));
     const removed = [...this.#removed.keys(), ...told];
+    const outlived = [...this.#removed].flatMap(([path, edits]) => (isWhole(words.get(path)) ? edits : []));
     const leadsNowhere = (last: Word[]) => last.some(({ value }) => namesOneOf(value, removed));
     const outerFirst = [...this.#last].sort(([one], [other]) => one.length - other.length);
     return outerFirst.flatMap(([path, last]) => {
@@ -135,6 +137,7 @@ class Expected {
         isSaid ||
         isGivenByList(path, found, last) ||
         isOfSeries(path, words) ||
+        isTiedAgain(path, last, outlived) ||
         leadsNowhere(last) ||
         last.every(({ isOver }) => isOver)
       )
@@ -170,6 +173,10 @@ function isOfSeries(path: string, words: ReadonlyMap<string, unknown>): boolean 
   const follows = isPassedOn(field) || ['dayStart', 'eventOwnTime', 'remindAt'].includes(field);
   return words.has(`${task}.spawnedFrom`) && follows;
 }
+
+/** Whether a record has a tie back that a deletion took, because what was deleted stays: another device has changed it. */
+const isTiedAgain = (path: string, last: readonly Word[], outlived: readonly string[]): boolean =>
+  tieFields.includes(path.replace(/^.*\./, '')) && last.some(({ edit }) => outlived.includes(edit));
 
 /** Whether a path contains text that was changed in several places. Such texts are merged. */
 const isText = (path: string, last: readonly Word[]): boolean =>
