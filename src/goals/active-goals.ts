@@ -3,7 +3,6 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, dayNameShort, isToday, shortDateLabel, todayKey, yearIfFar } from '#foundation/dates.ts';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
-import { memo } from '#foundation/ui/parts.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { activeGoals } from '#plan/goals/goal-categories.ts';
@@ -43,7 +42,7 @@ function dayText(day: DayKey): string {
   return day < addDays(todayKey(), 7) ? dayNameShort(day) : shortDateLabel(day) + yearIfFar(day);
 }
 
-function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HTMLElement {
+function renderGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HTMLElement {
   const { data } = store;
   const { id, title } = goal;
   const { day, taskRow } = options;
@@ -90,8 +89,6 @@ function drawGoal(store: PlanStore, goal: Goal, options: ActiveGoalsOptions): HT
     list && makeButton('active-goal-add', addTask, '+ Task for this goal'),
   );
 }
-
-const renderGoal = memo((_store, goal) => goal.id, drawGoal);
 
 /** The active goals, each with its next milestone, its next task, and tasks that could be planned. */
 export function renderActiveGoalsList(store: PlanStore, options: ActiveGoalsOptions): HTMLElement {

@@ -3,7 +3,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeEvent, makeTask } from '#kit/plans.ts';
+import { makeEvent, makeGoal, makeTask } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
 import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -111,6 +111,15 @@ test('a task is moved into the shown week, and onto one of its days', () => {
     [(to?.left ?? 0) - (from?.left ?? 0) + 5, (to?.top ?? 0) - (from?.top ?? 0) + 5],
   ]).lift();
   expect(taskOf(store, 't-lunch')).toMatchObject({ scheduledFor: '2026-03-07', scheduledStart: null });
+});
+
+test('a task that is offered for a goal is moved into the week that is shown then', () => {
+  const store = makeStore({ goals: [makeGoal('Sail')], tasks: [makeTask('Call', { goalId: 'g-sail' })] });
+  show(store, renderWeekPlanner);
+  press('Goals 1');
+  press('Next week');
+  press('Move to this week');
+  expect(taskOf(store)?.scheduledFor).toBe('2026-03-09');
 });
 
 test('a day of the week shows what is pinned above all of its tasks and events', () => {
