@@ -148,6 +148,16 @@ test('a column refuses an item that no change could make fit', async () => {
   expect(columnsIn(root)).toContain('No date: Dig');
 });
 
+test('by keyboard, a task passes a custom column that it fits already, but that an earlier one keeps it from', () => {
+  const cols = ['today', 'scheduled', 'nodate'].map((rule) => ({ id: rule, name: rule, rule }));
+  const tasks = [makeTask('Dig', { scheduledFor: todayKey() })];
+  const { page: root } = openFeed({ group: 'columns', cols }, { tasks });
+  expect(columnsIn(root)).toContain('today: Dig');
+  button('Dig').focus();
+  pressKey('ArrowRight', { altKey: true });
+  expect(columnsIn(root)).toContain('nodate: Dig');
+});
+
 test('reordered columns keep their new order, for groups as well as custom columns', () => {
   const groups = openFeed({ group: 'pillar' });
   const moveRight = (name: string) => {

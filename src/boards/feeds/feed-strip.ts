@@ -43,8 +43,11 @@ export function bindFeedDrop(
   const take = (item: DragItem) => dropInPlace(store, place, item, own);
   bindDropTarget(element, { accepts, drop: take });
   takeByKeys(element, (item) => {
-    if (accepts(item)) take(item);
-    return accepts(item);
+    if (!accepts(item)) return false;
+    const { revision } = store;
+    take(item);
+    // What already fits here, but stands in an earlier column, goes on to the next one.
+    return store.revision !== revision;
   });
 }
 
