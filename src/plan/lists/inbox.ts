@@ -3,6 +3,7 @@ import { recordById } from '#foundation/records.ts';
 import type { PlanList } from '#plan/document/board-types.ts';
 import { migrationId } from '#plan/document/ids.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import type { Task } from '#plan/document/task-types.ts';
 import { listIdFrom } from './converted-boards.ts';
 
 function newDefaultList(name: string, order: number): PlanList {
@@ -67,4 +68,10 @@ export function captureList(plan: PlanDocument): PlanList | undefined {
     open[0] ??
     lists[0]
   );
+}
+
+/** Whether a task lies where new tasks of goals land, and not on a list that somebody has chosen for it. */
+export function isUnfiled(plan: PlanDocument, { listId }: Pick<Task, 'listId'>): boolean {
+  const list = recordById(plan.lists, listId);
+  return !list || list.isInbox || list === captureList(plan);
 }

@@ -2,7 +2,7 @@ import type { Note } from '#plan/document/note-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { boardInPlaceOf } from './converted-boards.ts';
-import { captureList, ensureInbox } from './inbox.ts';
+import { captureList, ensureInbox, isUnfiled } from './inbox.ts';
 
 /** Takes a page out of its notebook; it stays as a note. */
 export function unfile(note: Note): void {
@@ -25,13 +25,18 @@ export function findHomes(
   const lists = new Set(plan.lists.map(({ id }) => id));
   const goals = new Set(plan.goals.map(({ id }) => id));
   for (const task of tasks) {
+    const lostGoal = task.goalId && !goals.has(task.goalId) ? task.goalId : undefined;
+    if (lostGoal) {
+      // What was added to a goal while it became a list goes along.
+      const list = isUnfiled(plan, task) ? boardInPlaceOf(plan, { kind: 'goal', id: lostGoal }) : undefined;
+      if (list) task.listId = list.id;
+      task.goalId = null;
+    }
     const isHomeless = !lists.has(task.listId);
-    const hasLostGoal = task.goalId && !goals.has(task.goalId);
-    if (hasLostGoal) task.goalId = null;
     // What was added while a goal was a list stays with it when that is undone.
     if (isHomeless) task.goalId ??= boardInPlaceOf(plan, { kind: 'list', id: task.listId })?.id ?? null;
     if (isHomeless) task.listId = (captureList(plan) ?? ensureInbox(plan)).id;
-    if (isHomeless || hasLostGoal) moved.push(task);
+    if (isHomeless || lostGoal) moved.push(task);
   }
   // A page that has lost only its section needs no change: it is shown in the first section of its notebook.
   const notebooks = new Set(plan.notepads.map(({ id }) => id));

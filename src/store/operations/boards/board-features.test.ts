@@ -4,6 +4,7 @@ import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { rootOfTask } from '#plan/lists/board-reads.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
@@ -171,6 +172,19 @@ test('tasks of a list that became a goal keep their columns when the plan is loa
   const goal = store.convertBoard('list', 'l-run', 'goal');
   const loaded = upgradePlan(structuredClone(store.data));
   expect(loaded.tasks[0]).toMatchObject({ listId: 'l-inbox', goalId: goal.id, laneId: 'ln-1' });
+});
+
+test('what another device adds to a goal while it becomes a list goes along', () => {
+  const store = storeWithGoal();
+  const before = structuredClone(store.data);
+  const phone = makeStore(structuredClone(before));
+  phone.addTask('Stretch', { goalId: 'g-run' });
+  phone.addTask('Buy socks', { goalId: 'g-run', listId: 'l-errands' });
+  const { id } = store.setBoardFeature('goal', 'g-run', 'goal', false);
+  const { tasks } = upgradePlan(mergeFromBase(before, store.data, phone.data));
+  const placeOf = (asked: string) => tasks.find(({ title }) => title === asked);
+  expect(placeOf('Stretch')).toMatchObject({ listId: id, goalId: null });
+  expect(placeOf('Buy socks')).toMatchObject({ listId: 'l-errands', goalId: null });
 });
 
 test('taking back that a linked list became a goal links it again', () => {

@@ -7,7 +7,7 @@ import { sortedPillars } from '#plan/goals/pillars.ts';
 import { pillarFields, pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardRecord, boardTitleOf } from '#plan/lists/board-reads.ts';
 import { moveBoardReferences } from '#plan/lists/board-references.ts';
-import { captureList, defaultListFor } from '#plan/lists/inbox.ts';
+import { defaultListFor, isUnfiled } from '#plan/lists/inbox.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 /** What a board can bring along when it becomes another kind; each kind of board has only some of it. */
@@ -52,11 +52,8 @@ const without = <Field extends string>(fields: readonly Field[]) =>
  * Gives a new list the tasks of a goal that lie where new tasks of goals land; those filed on other lists stay there.
  */
 function gatherTasks(store: PlanStore, goalId: string, listId: string): void {
-  const capture = captureList(store.data);
   for (const task of store.data.tasks) {
-    if (task.goalId !== goalId) continue;
-    const home = recordById(store.data.lists, task.listId);
-    if (!home || home.isInbox || home === capture) store.edit(task).listId = listId;
+    if (task.goalId === goalId && isUnfiled(store.data, task)) store.edit(task).listId = listId;
   }
 }
 
