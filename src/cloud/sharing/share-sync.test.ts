@@ -757,6 +757,27 @@ test('the share of a goal goes on when the goal becomes a list, and when that is
   expect(new Set(titles.map(listOf)).size).toBe(1);
 });
 
+test.each<[what: string, press: (store: PlanStore, goalId: string) => void]>([
+  ['becomes a list', (store, id) => store.setBoardFeature('goal', id, 'goal', false)],
+  ['is deleted', (store, id) => store.deleteGoal(id)],
+])(
+  'the tasks of a shared goal stay with the others if it %s while the share is being synced',
+  async (_, press) => {
+    const { id: goalId } = ann.store.addGoal({ title: 'Album' });
+    ann.store.updateTask('t-private', { goalId });
+    const made = await share('coowner', 'goal', goalId);
+    await bob.engine.editTask(made.id, 't-private', { title: 'Song' });
+    const sync = vi.spyOn(ann.account, 'run').mockImplementation(async () => {
+      if (taskOf(ann, 't-private')?.title === 'Song' && ann.store.data.goals.length) press(ann.store, goalId);
+    });
+    await ann.engine.run();
+    expect(ann.store.data.goals).toEqual([]);
+    await bob.engine.run();
+    expect(Object.keys(seenBy(bob, made))).toEqual(['t-private']);
+    sync.mockRestore();
+  },
+);
+
 test('a task keeps its column on its own list, whatever is done with it on the page of its goal', async () => {
   const lanes = [
     { id: 'ln-write', name: 'Write', order: 0 },

@@ -186,6 +186,11 @@ export class ShareSync {
     // The plan is synced with the account first, so that the owner's other devices have the changes before they read
     // what is written to the share next.
     if ((this.#noteTexts(written) || hasTaken) && !(await this.#syncPlan())) return;
+    // It was deleted meanwhile, or has become something else. Otherwise, all its tasks would now be deleted here.
+    if (!this.#engine.infoFor(kind, share.object_id)) {
+      this.hasLeft = true;
+      return;
+    }
     const records = this.#engine.localRecords(share);
     for (const id of written.keys()) if (!records.has(id)) written.delete(id);
     await this.#writeNew(written);
