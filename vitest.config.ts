@@ -16,6 +16,9 @@ const patience = {
   setupFiles: ['tests/kit/patience.ts'],
 };
 
+// The device's time zone is the same wherever the tests run.
+process.env.TZ = 'UTC';
+
 const rules = {
   ...patience,
   sequence: { groupOrder: 0 },
