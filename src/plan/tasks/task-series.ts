@@ -42,23 +42,26 @@ export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey
   return isMoved ? movedDay.usual : scheduledFor;
 }
 
-/** A task as it is with another rule. Its series starts from its present day if the rule goes by other days. */
+/**
+ * A task as it is with another rule. If it was moved to an earlier day, and the rule is for other days, its series goes on
+ * from there, so that none is left out.
+ */
 export function withRule<Planned extends Occurrence, Rule extends RepeatRule | null>(
   task: Planned,
   repeat: Rule,
 ): Planned & { repeat: Rule } {
-  const { repeat: before, movedDay } = task;
+  const { repeat: before, scheduledFor, movedDay } = task;
   const isAlike = before?.unit === repeat?.unit && String(before?.days) === String(repeat?.days);
-  return { ...task, repeat, movedDay: isAlike ? movedDay : undefined };
+  const isEarlier = movedDay && scheduledFor && scheduledFor < movedDay.usual;
+  return { ...task, repeat, movedDay: isEarlier && !isAlike ? undefined : movedDay };
 }
 
 /** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
-  const { repeat, scheduledFor, movedDay } = task;
-  const usual = usualDay(task);
-  if (!repeat || !usual || !day || day === usual) return undefined;
-  const { deadline = null } = (usual !== scheduledFor && movedDay) || task;
-  return { day, usual, deadline };
+  const { repeat, scheduledFor, movedDay, deadline = null } = task;
+  const from = movedDay?.day === scheduledFor ? movedDay : { usual: scheduledFor, deadline };
+  if (!repeat || !from.usual || !day || day === from.usual) return undefined;
+  return { ...from, usual: from.usual, day };
 }
 
 /** Whether the task before this one in its series was done on a day, for it, or for a later one. */

@@ -344,6 +344,21 @@ test.each<[string, RepeatRule, Partial<Task>, to: string, Partial<Task>]>([
   expect(onlyOpen(store)).toMatchObject(next);
 });
 
+test.each<[string, (store: PlanStore) => void, Partial<Task>]>([
+  ['comes back', moveTo('2026-03-04'), { scheduledFor: '2026-04-01', deadline: '2026-04-02' }],
+  [
+    'gets a rule for other days',
+    (store) => store.setTaskRepeat('t-water', daily),
+    { scheduledFor: '2026-03-07', deadline: '2026-03-08' },
+  ],
+])('a task that was moved past its deadline and %s keeps its distance to that', (_, change, next) => {
+  const store = storeWith({ scheduledFor: '2026-03-04', deadline: '2026-03-05', repeat: onFirst });
+  moveTo('2026-03-06')(store);
+  change(store);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject(next);
+});
+
 test.each<[string, RepeatRule, (store: PlanStore) => void]>([
   ['is moved', onTuesdays, moveTo('2026-03-16')],
   ['is put off', twoWeekly, snoozeTo('2026-03-18')],
