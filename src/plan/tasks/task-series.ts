@@ -59,9 +59,11 @@ export function withRule<Planned extends Occurrence, Rule extends RepeatRule | n
 /** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
   const { repeat, scheduledFor, movedDay, deadline = null } = task;
-  const from = movedDay?.day === scheduledFor ? movedDay : { usual: scheduledFor, deadline };
-  if (!repeat || !from.usual || !day || day === from.usual) return undefined;
-  return { ...from, usual: from.usual, day };
+  if (!repeat || !scheduledFor || !day) return undefined;
+  // If neither the former day nor the present one is in its series, the former one still has the deadline.
+  const isMoved = usualDay(task) !== scheduledFor || !isRepeatDay(repeat, scheduledFor);
+  const from = isMoved && movedDay?.day === scheduledFor ? movedDay : { usual: scheduledFor, deadline };
+  return day === from.usual ? undefined : { ...from, day };
 }
 
 /** Whether the task before this one in its series was done on a day, for it, or for a later one. */

@@ -254,6 +254,16 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
     moveTo('2026-03-04'),
     (store) => store.setTaskRepeat('t-water', { ...onTuesdays, days: [3] }),
   ],
+  [
+    'one that moves again after that',
+    onTuesdays,
+    '2026-03-03',
+    '2026-03-04',
+    '2026-03-18',
+    moveTo('2026-03-04'),
+    (store) => store.setTaskRepeat('t-water', { ...onTuesdays, days: [3] }),
+    moveTo('2026-03-09'),
+  ],
 ])('%s comes next on the day that its series has', (_, repeat, day, now, next, ...steps) => {
   const store = storeWith({ scheduledFor: day });
   store.setTaskRepeat('t-water', repeat);
