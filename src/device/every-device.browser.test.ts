@@ -135,7 +135,7 @@ test.each(Object.entries(situations))('whatever somebody asks for is told once %
     const known = localNotices.items.map(({ id }) => id);
     window.dispatchEvent(new Event('focus'));
     const hasLooked = () => expect(Number(localStorage.getItem(lookedKey))).toBeGreaterThanOrEqual(now);
-    await vi.waitFor(hasLooked, { timeout: 8_000, interval: 5 });
+    await vi.waitFor(hasLooked, { interval: 5 });
     // The other tab may still be showing something.
     await navigator.locks.request('save', () => {});
     const shown = told.slice(before).join();

@@ -77,6 +77,7 @@ test('with a wrong clock, a reminder is shown once here, and still comes on othe
   Object.assign(handlers, { account });
   onTestFinished(() => void Object.assign(handlers, { account: undefined }));
   const store = openAt('09:00', { tasks: [makeTask('Cocoa', { remindAt: '2026-04-16T09:00' })] });
+  await vi.waitFor(() => expect(shown()).toEqual(['Cocoa']));
   for (const _ of ['again', 'and again']) {
     window.dispatchEvent(new Event('focus'));
     await new Promise((done) => setTimeout(done, 50));
@@ -103,7 +104,7 @@ test('a reminder is shown although another tab hangs while it saves', async () =
   store.catchUp = () => new Promise(() => {});
   setClock('2026-04-16T09:01:00Z');
   window.dispatchEvent(new Event('focus'));
-  await vi.waitFor(() => expect(shown()).toEqual(['Milk']), { timeout: 10_000 });
+  await vi.waitFor(() => expect(shown()).toEqual(['Milk']));
 });
 
 test('a hidden tab leaves a reminder to one that can be seen', async () => {
@@ -324,7 +325,8 @@ test('what another device has set while this one was open but offline is missed 
   await look('13:16');
   facts.lastSyncedAt = at('13:16');
   await look('13:17');
-  expect(localNotices.items.map(({ text }) => text)).toEqual(['Missed reminder: Ring Ann (1:03 PM)']);
+  const missed = ['Missed reminder: Ring Ann (1:03 PM)'];
+  await vi.waitFor(() => expect(localNotices.items.map(({ text }) => text)).toEqual(missed));
   localNotices.forget();
   facts.lastSyncedAt = at('13:19');
   await look('13:19');
@@ -453,10 +455,10 @@ test('a reminder comes back when its answer is undone, or its task is ticked in 
     steps.push(store.lastUndo);
   }
   store.toggleTaskDone('t-oil');
-  await expect.poll(cards, { timeout: 5000 }).toEqual([]);
+  await expect.poll(cards).toEqual([]);
   for (const step of steps.slice(0, 3)) store.undoThis(step);
   store.toggleTaskDone('t-oil');
-  await expect.poll(() => cards().sort(), { timeout: 5000 }).toEqual(['Bread', 'Eggs', 'Milk', 'Oil']);
+  await expect.poll(() => cards().sort()).toEqual(['Bread', 'Eggs', 'Milk', 'Oil']);
 });
 
 test('if a task is completed right after a phone has rung, the reminder is removed there although the page hasn’t checked yet', async () => {

@@ -55,7 +55,7 @@ test('the question about the time zone comes again after a message that has repl
   askWith('America/New_York', 'Europe/London');
   showLightToast('Task added', 100);
   expect(question()).toBeNull();
-  await expect.poll(question, { timeout: 3_000 }).not.toBeNull();
+  await expect.poll(question).not.toBeNull();
   press('Keep New York');
   showLightToast('Task added', 100);
   await new Promise((done) => setTimeout(done, 1_200));
