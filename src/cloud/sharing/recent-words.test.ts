@@ -59,6 +59,20 @@ test.each<[whose: string, hoursAgo: number, remove: () => unknown, expected: str
   expect(returned).toEqual(expected);
 });
 
+test('who adds a task gets its words back if its owner had just deleted the list, but not if she deletes the task', async () => {
+  const add = (title: string) => bob.engine.addTask(id, title, null, undefined, { note: 'Two photos' });
+  await add('Passport');
+  await passes(ann);
+  ann.store.deleteTask(ann.store.data.tasks.find(({ title }) => title === 'Passport')?.id ?? '');
+  await passes(ann, bob);
+  expect(returned).toEqual([]);
+  ann.store.deleteList('l-trip');
+  await passes(ann);
+  await add('Visa');
+  await passes(bob);
+  expect(returned).toEqual(['Visa\nTwo photos']);
+});
+
 test('words that were returned are in their place again once their list is restored', async () => {
   const lost: PlacedWords[] = [];
   bob.engine.returnWords = (words) => lost.push(words);

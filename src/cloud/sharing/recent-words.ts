@@ -27,9 +27,9 @@ function rowOf({ st }: SharesOnDevice, { shareId, recordId }: Pick<WrittenWords,
 
 /** Remembers what the person has written on a share. If it was refused, they have it back already. */
 export function noteWritten(book: SharesOnDevice, unsent: UnsentChange, isWritten: boolean): void {
-  const texts = textsIn(unsent);
+  const { shareId, recordId, change, added, over } = unsent;
+  const texts = textsIn({ change: { data: { ...added?.data, ...change.data } }, over });
   if (Object.keys(texts).length === 0) return;
-  const { shareId, recordId } = unsent;
   const { written = [] } = book.st;
   const isSame = (one: WrittenWords) => one.shareId === shareId && one.recordId === recordId;
   const isRecent = ({ at }: WrittenWords) => Date.now() - Date.parse(at) < keptMs;
@@ -54,6 +54,9 @@ export function takeLostWords(book: SharesOnDevice): LostWords[] {
     const deletedAt = isListGone ? new Date().toISOString() : row?.deleted_at;
     if (!deletedAt) return true;
     const [how] = row?.writes ?? [];
+    const revs = Object.values(row?.member_revs ?? {});
+    // Nobody deletes a new task before they have it. Only what was changed since can be unread.
+    const isAsAdded = !isListGone && revs.length > 0 && revs.every((rev) => rev === 1);
     const isRecent = Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
     const latest = Object.entries(one.texts).map(([field, text]) => [
       field,
@@ -62,7 +65,7 @@ export function takeLostWords(book: SharesOnDevice): LostWords[] {
     // If somebody has gone on writing there, be it the person on another device, the unread words are theirs.
     const isLast = latest.some(([field, text]) => text === one.texts[field]);
     const isUnread = (isRecent && how !== movedAway) || (isLast && how === unreadDeletion);
-    if (latest.length > 0 && isUnread && (isListGone || row?.updated_by !== book.me)) {
+    if (latest.length > 0 && isUnread && !isAsAdded && (isListGone || row?.updated_by !== book.me)) {
       const { shareId, recordId } = one;
       const reason = row?.deleted_at ? deletedText(book, row) : '';
       lost.push({ shareId, recordId, texts: Object.fromEntries(latest), reason });
