@@ -20,6 +20,7 @@ import {
   type ColumnTaker,
   groupColumnDrop,
   moveHere,
+  putAndTell,
 } from './drops.ts';
 import { boardKeys } from './keys.ts';
 import { listColumnTaskRows } from './list-columns.ts';
@@ -98,13 +99,16 @@ function renderSection(strip: Strip, drawn: StripColumn, section: BoardColumn, k
   bindDropTarget(element, {
     kind: 'task',
     accepts: ({ id }) => !isAmong(tasks, id) && (taker?.takes(id) ?? isAmong(column.tasks, id)),
-    drop: ({ id }) => {
-      store.batch(moveHere, () => {
+    drop: (item) => {
+      const { id } = item;
+      const put = () => {
         // First, because the section may stand for another pillar than those of the list.
         if (lane) bringToBoard(strip, id);
         store.applyMove(id, move);
         taker?.put(id);
-      });
+      };
+      if (lane) putAndTell(strip, item, lane, put);
+      else store.batch(moveHere, put);
     },
   });
   return element;

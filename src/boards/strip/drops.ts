@@ -205,6 +205,22 @@ function tellEarlierColumn(strip: Strip, taskId: string, lane: Lane, before: Lan
   showPlainToast(`${rule.name}. It ${stands} ${now.name}, which comes first.`);
 }
 
+/** Whether a task that was put into a lane stands in another one, because it keeps its own. */
+function staysElsewhere({ store, laneOfTask }: Strip, taskId: string, lane: Lane): boolean {
+  const task = recordById(store.data.tasks, taskId);
+  const isElsewhere = task !== undefined && laneOfTask(task) !== lane.id;
+  return isElsewhere && keepsWhatIsPutIn(lane) && keepsColumn(store.data, task, lane.id);
+}
+
+/** Puts an item into a lane, as one step to undo, and says so if it has left a goal or stands in another lane. */
+export function putAndTell(strip: Strip, { kind, id }: DragItem, lane: Lane, put: () => void): void {
+  const { store } = strip;
+  const before = ownColumnOf(strip, id);
+  if (tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, put))) return;
+  if (kind === 'task' && staysElsewhere(strip, id, lane)) showPlainToast(keepsColumnText);
+  else tellEarlierColumn(strip, id, lane, before);
+}
+
 /**
  * Lets items be dropped on the column of a lane, also on its head or when it is folded. Tasks go to the position where
  * they are dropped.
@@ -231,30 +247,22 @@ export function bindLaneDrops(
 ): void {
   const { store } = strip;
   const { gapOf, moves, placing } = ownOrder(strip, zone, taskIds);
-  const staysElsewhere = (taskId: string) => {
-    const task = recordById(store.data.tasks, taskId);
-    const isElsewhere = task !== undefined && strip.laneOfTask(task) !== lane.id;
-    return isElsewhere && keepsWhatIsPutIn(lane) && keepsColumn(store.data, task, lane.id);
-  };
   const accepts = (item: DragItem) =>
     item.kind === 'task'
       ? taker.takes(item.id)
       : !cardIds().includes(item.id) && holdsCard(strip, lane, item);
-  const take = ({ kind, id }: DragItem, gap: number) => {
+  const take = (item: DragItem, gap: number) => {
+    const { kind, id } = item;
     const place = placing(id, gap);
-    const putHere = () => {
+    putAndTell(strip, item, lane, () => {
       ensureLanes(strip, lane, band);
       if (kind === 'note') putNoteInLane(strip, id, lane, band);
       else if (kind === 'habit') putHabitInLane(strip, id, lane, band);
       else if (kind === 'task') {
         taker.put(id);
-        if (!staysElsewhere(id)) place();
+        if (!staysElsewhere(strip, id, lane)) place();
       }
-    };
-    const before = ownColumnOf(strip, id);
-    if (tellLostGoals(store, [id], 'Moved', () => store.batch(moveHere, putHere))) return;
-    if (kind === 'task' && staysElsewhere(id)) showPlainToast(keepsColumnText);
-    else tellEarlierColumn(strip, id, lane, before);
+    });
   };
 
   // One that stands in an earlier column, and already fits this one, can't get here.
@@ -267,7 +275,7 @@ export function bindLaneDrops(
   takeByKeys(column, (item) => {
     if (!accepts(item) || fitsInVain(item.id)) return false;
     take(item, 0);
-    return staysElsewhere(item.id) ? 'refused' : true;
+    return staysElsewhere(strip, item.id, lane) ? 'refused' : true;
   });
   bindSortableDrop(zone, '.task', {
     area: column,

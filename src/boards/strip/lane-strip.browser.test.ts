@@ -495,6 +495,11 @@ test('a task that is put into a column, but stands in an earlier one, says so', 
   row('Paint').querySelector<HTMLElement>('.title')?.focus();
   pressKey('ArrowRight', { altKey: true });
   expect(columns()).toMatchObject({ Today: ['Sweep'], Open: ['Paint'] });
+
+  show(store, { config: { split: 'impact' } });
+  drag(row('Sweep'), column('Pinned').querySelector('.bcol-split[aria-label="High"]') ?? main);
+  expect(store.data.tasks[1]).toMatchObject({ starred: true, impact: 'high' });
+  expect(toastText()).toBe('Pinned. It stays in Today, which comes first.');
 });
 
 test('the board’s own columns beside the groups keep their rules and an order of their own', async () => {
