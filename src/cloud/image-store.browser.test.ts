@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { buildConfig } from '#foundation/build-settings.ts';
-import { askOfClock } from '#foundation/known-clock.ts';
+import { setClockCheck } from '#foundation/known-clock.ts';
 import { makeNote } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { downscaleImage } from './downscale-image.ts';
@@ -285,7 +285,7 @@ test('a picture from before signing up stays on the device if the account refuse
 });
 
 test('a released picture is deleted a day later, unless something shows it again or the clock may be wrong', async () => {
-  onTestFinished(() => askOfClock(() => true));
+  onTestFinished(() => setClockCheck(() => true));
   const gone = (await saveImage(picture())) ?? '';
   const kept = (await saveImage(picture())) ?? '';
   await vi.waitFor(() => expect([...account.keys()]).toEqual([gone, kept]));
@@ -298,7 +298,7 @@ test('a released picture is deleted a day later, unless something shows it again
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.setSystemTime(Date.now() + 25 * 3_600_000);
   for (const [isRight, left] of [[false, [gone, kept]] as const, [true, [kept]] as const]) {
-    askOfClock(() => isRight);
+    setClockCheck(() => isRight);
     await settleImages();
     expect([...account.keys()]).toEqual(left);
   }

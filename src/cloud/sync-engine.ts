@@ -1,5 +1,5 @@
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { askOfClock } from '#foundation/known-clock.ts';
+import { setClockCheck } from '#foundation/known-clock.ts';
 import { Reads, Signal, Trigger, track } from '#foundation/signals.ts';
 import { planIsEmpty } from '#plan/document/empty-plan.ts';
 import type { SyncFacts } from '#plan/sync/sync-facts.ts';
@@ -92,7 +92,7 @@ export class SyncEngine extends AccountOperations {
   /** `onChange` is called when syncing has come to rest, possibly with another plan. */
   constructor(store: PlanStore, onChange: () => void) {
     super();
-    askOfClock(isClockRight);
+    setClockCheck(isClockRight);
     this.plan = new DevicePlan(store);
     this.onChange = onChange;
     this.#state = this.client ? 'signed-out' : 'off';

@@ -1,7 +1,7 @@
 let isRight = (): boolean => true;
 
 /** Sets the function that tells whether the clock of this device is known to be right. By default, it is. */
-export function askOfClock(ask: () => boolean): void {
+export function setClockCheck(ask: () => boolean): void {
   isRight = ask;
 }
 

@@ -49,7 +49,7 @@ export function addUndoSource(source: UndoSource): () => void {
 let onShares: { at: number; shareName: string }[] = [];
 
 /** Notes that something was done on a share just now. Ctrl+Z leaves it as it is, and says so once. */
-export function leaveToShare(shareName: string): void {
+export function noteDoneOnShare(shareName: string): void {
   onShares.push({ at: performance.now(), shareName });
 }
 

@@ -5,11 +5,11 @@ import { isSecludedItem } from '#plan/lists/lists-on-pages.ts';
 import type { SpaceThing } from '#plan/lists/spaces.ts';
 import { parseRoute } from '#shell/hooks.ts';
 
-/** The id of the list or notebook whose own page is open. It begins with "nb:" for a notebook that is read as cards. */
-export const openHome = (): string => parseRoute(location.hash.slice(1)).query.replace(/^nb:/, '');
+/** The id of the list or notebook whose own page is open. The address of a notebook as cards has "nb:" before it. */
+export const openPlaceId = (): string => parseRoute(location.hash.slice(1)).query.replace(/^nb:/, '');
 
 /** Whether a task, habit or note is offered for links. Those of a secluded list or notebook are only on its page. */
-export function isOffered(plan: PlanDocument, thing: SpaceThing, home = openHome()): boolean {
+export function isOfferedForLinks(plan: PlanDocument, thing: SpaceThing, home = openPlaceId()): boolean {
   const notebook = recordById(plan.notepads, thing.note?.notebookId);
   const isApart = notebook?.secluded && notebook.id !== home;
   return !isApart && !isSecludedItem(plan, thing, new Set([home]));
@@ -17,5 +17,5 @@ export function isOffered(plan: PlanDocument, thing: SpaceThing, home = openHome
 
 /** Whether a task is offered for links. Only open ones are. */
 export function isLinkable(plan: PlanDocument, task: Task): boolean {
-  return task.status === 'open' && isOffered(plan, { task });
+  return task.status === 'open' && isOfferedForLinks(plan, { task });
 }

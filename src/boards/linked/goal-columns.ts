@@ -26,7 +26,7 @@ import { type NewItemOptions, openScreen } from '#shell/openers.ts';
 import type { ViewHost } from '#shell/page-builders.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable, isOffered } from '#tasks/linkable-items.ts';
+import { isLinkable, isOfferedForLinks } from '#tasks/linkable-items.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 import { type LinkedColumnsOptions, renderLinkedColumns } from './linked-columns.ts';
 
@@ -114,12 +114,14 @@ function linkToGoal(
     ),
     habits: picker('habit', () =>
       data.habits
-        .filter((habit) => habit.status !== 'graduated' && !habits(habit) && isOffered(data, { habit }))
+        .filter(
+          (habit) => habit.status !== 'graduated' && !habits(habit) && isOfferedForLinks(data, { habit }),
+        )
         .map(({ id, label }) => ({ id, label })),
     ),
     notes: picker('note', () =>
       data.notes
-        .filter((note) => !notes(note) && isOffered(data, { note }))
+        .filter((note) => !notes(note) && isOfferedForLinks(data, { note }))
         .map((note) => ({ id: note.id, label: noteLabel(note) })),
     ),
   };

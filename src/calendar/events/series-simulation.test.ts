@@ -15,7 +15,7 @@ import { changedEvent, endOf } from '#plan/calendar/event-hours.ts';
 import type { GoogleEvent } from '#plan/calendar/google-event.ts';
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
-import { dayAmong, type MovedSeries } from '#plan/calendar/moved-series.ts';
+import { dayOfEventId, type MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { RepeatForm } from '#plan/calendar/repeat-lines.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
 import { sameJson } from '#plan/changes/change-lists.ts';
@@ -195,7 +195,7 @@ class Chance {
 const alone = 'Alone';
 
 const isAlone = ({ title }: CalendarEvent) => title.startsWith(alone);
-const plannedDay = ({ id, seriesId, date }: CalendarEvent) => dayAmong(id, seriesId ?? '') ?? date;
+const plannedDay = ({ id, seriesId, date }: CalendarEvent) => dayOfEventId(id, seriesId ?? '') ?? date;
 
 /** What a person sees of an event. */
 const seenOf = (event: CalendarEvent) => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addDays, todayKey } from '#foundation/dates.ts';
-import { askOfClock } from '#foundation/known-clock.ts';
+import { setClockCheck } from '#foundation/known-clock.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeList, makeNote, makePlan, makeProject, makeTask } from '#kit/plans.ts';
 import { newSharer, openSharer, passes, type Sharer } from '#kit/sharers.ts';
@@ -636,9 +636,9 @@ test('the share of a view ends when the application is started a day after the v
   const dayBefore = { gone: true, goneAt: `${addDays(todayKey(), -2)}T10:00:00.000Z` };
   await ann.account.rest('PATCH', `shares?id=eq.${made.id}`, { meta: dayBefore });
   // The clock may be a day ahead.
-  askOfClock(() => false);
+  setClockCheck(() => false);
   const early = openSharer(ann.visitor, ann.store);
-  await passes(early).finally(() => askOfClock(() => true));
+  await passes(early).finally(() => setClockCheck(() => true));
   expect(early.engine.share(made.id)).toBeDefined();
   const next = openSharer(ann.visitor, ann.store);
   await passes(next, bob);

@@ -11,7 +11,7 @@ import type { ShellHooks } from '#shell/hooks.ts';
 import { type CreateKind, openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { isLinkable, isOffered } from '#tasks/linkable-items.ts';
+import { isLinkable, isOfferedForLinks } from '#tasks/linkable-items.ts';
 import { noteLabel } from '#tasks/note-label.ts';
 
 /** Opens the Create sheet for a new item of a pillar. */
@@ -61,7 +61,8 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
       () =>
         data.habits
           .filter(
-            (habit) => habit.status !== 'graduated' && !shown.habits(habit) && isOffered(data, { habit }),
+            (habit) =>
+              habit.status !== 'graduated' && !shown.habits(habit) && isOfferedForLinks(data, { habit }),
           )
           .map(({ id, label }) => ({ id, label })),
     ),
@@ -70,7 +71,7 @@ function linkToPillar(store: PlanStore, pillar: Pillar, shown: LinkedTests): Lin
       () => data.notes,
       () =>
         data.notes
-          .filter((note) => !shown.notes(note) && isOffered(data, { note }))
+          .filter((note) => !shown.notes(note) && isOfferedForLinks(data, { note }))
           .map((note) => ({ id: note.id, label: noteLabel(note) })),
     ),
   };

@@ -27,7 +27,7 @@ export function movedEvent(from: string, to: string, [before, now]: readonly [Da
 /**
  * The day that an event's id stands for, if the event is one of a series or a day of an event. None for any other id.
  */
-export function dayAmong(id: string, wholeId: string): DayKey | undefined {
+export function dayOfEventId(id: string, wholeId: string): DayKey | undefined {
   const [eventId = '', dayOfSeveral] = id.split('::');
   if (eventId === wholeId) return dayOfSeveral;
   const copy = parseSeriesCopyId(eventId);

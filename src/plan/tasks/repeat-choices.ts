@@ -67,7 +67,7 @@ export function anchorForPicker(rule: RepeatRule, day: DayKey): RepeatRule {
  * The rule of something that moves to another day. One for the weekday or the day of the month that it was on is now
  * for the new one.
  */
-export function onNewDay(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
+export function ruleOnNewDay(rule: RepeatRule, from: DayKey, to: DayKey): RepeatRule {
   if (from === to || !isRepeatDay(rule, from) || rule.monthMode === 'lastDay') return rule;
   if (rule.unit === 'week') return rule.days?.length === 1 ? { ...rule, days: [weekdayOf(to)] } : rule;
   const { fixed, dayOfMonth, ...loose } = rule;

@@ -15,7 +15,7 @@ import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { ShellCore } from '#shell/shell-core.ts';
 import { shellToast } from '#shell/toast.ts';
-import { leaveToShare, undoNewest } from '#shell/undo.ts';
+import { noteDoneOnShare, undoNewest } from '#shell/undo.ts';
 import { keepBegun } from '#store/comment-drafts.ts';
 import { openSharedTask, renderSharedPage } from './shared-page.ts';
 
@@ -167,7 +167,7 @@ test('a tick leaves a task in its column, also when it is taken back later', asy
 test('Ctrl+Z leaves what was done on a shared list, says so once, and then goes on in the own plan', async () => {
   const records = ['Tent', 'Mug'].map((title) => makeRecord('s', title, { laneId: 'buy' }));
   const { store, engine, find } = await openList({}, records);
-  engine.onActing = leaveToShare;
+  engine.onActing = noteDoneOnShare;
   store.batch('Added a task', () => store.addTask('Pay the rent'));
   await settled();
   for (const title of ['Tent', 'Mug']) {

@@ -7,7 +7,7 @@ import { showShareInvitations } from '#device/share-invitations.ts';
 import { toastLifetime } from '#foundation/ui/timings.ts';
 import { afterToasts, showPlainToast } from '#foundation/ui/toasts.ts';
 import { setPersonNameResolver } from '#plan/changes/history.ts';
-import { leaveToShare } from '#shell/undo.ts';
+import { noteDoneOnShare } from '#shell/undo.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { offerDeletedTasks } from './deleted-by-others.ts';
 import {
@@ -37,7 +37,7 @@ export async function openSharing(store: PlanStore, sync: SyncEngine): Promise<S
   const engine = await engines.ShareEngine.open(store, sync);
   const known = getShareEngine();
   if (known) return known;
-  engine.onActing = leaveToShare;
+  engine.onActing = noteDoneOnShare;
   engine.onRefused = offerRefusedWords;
   engine.onWritten = takeBackOffer;
   engine.returnWords = offerLostWords;

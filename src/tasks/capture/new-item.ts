@@ -13,7 +13,7 @@ import { pillarLists } from '#plan/lists/pillar-lists.ts';
 import { homeNotebookId } from '#plan/notes/home-notebook.ts';
 import { pillarNotebookId } from '#plan/notes/pillar-notebooks.ts';
 import { defaultNewTaskDay } from '#plan/tasks/new-task-day.ts';
-import { onNewDay } from '#plan/tasks/repeat-choices.ts';
+import { ruleOnNewDay } from '#plan/tasks/repeat-choices.ts';
 import type { SmartAddResult } from '#plan/typing/typed-line.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -293,7 +293,7 @@ export function newRepeat(
   day: DayKey | null,
 ): RepeatRule | null {
   if (repeat === undefined) return typedRepeat(line);
-  return repeat && repeatDay ? onNewDay(repeat, repeatDay, day ?? todayKey()) : repeat;
+  return repeat && repeatDay ? ruleOnNewDay(repeat, repeatDay, day ?? todayKey()) : repeat;
 }
 
 /** The reminder of a new task, if it has one. */

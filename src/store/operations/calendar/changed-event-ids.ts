@@ -4,7 +4,7 @@ import { compareKeys } from '#foundation/ordering.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId, eventById } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { dayAmong, type MovedSeries } from '#plan/calendar/moved-series.ts';
+import { dayOfEventId, type MovedSeries } from '#plan/calendar/moved-series.ts';
 import { threadsOfEvent } from '#plan/changes/comments.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import { seriesCopyId } from '#plan/document/ids.ts';
@@ -57,7 +57,7 @@ export const changedEventIdOperations = {
       hiddenEvents: renamed(hiddenEvents, from, to),
       eventsDone: renamedKey(eventsDone, from, to),
       // The type of an event is stored for its whole series.
-      eventTypes: dayAmong(to, from) === undefined && renamedKey(eventTypes, from, to),
+      eventTypes: dayOfEventId(to, from) === undefined && renamedKey(eventTypes, from, to),
     };
     for (const [name, value] of Object.entries(changes))
       if (value) Object.assign(settings, { [name]: value });
@@ -98,13 +98,13 @@ export const changedEventIdOperations = {
     for (const id of tied) {
       // What is tied to an event as a whole stays tied to it, whichever days the event is on.
       if (id.includes('::') ? recordById(this.data.events, id) : eventById(this.data, id)) continue;
-      const planned = dayAmong(id, from);
+      const planned = dayOfEventId(id, from);
       const day = planned && dayAfter(planned);
       if (planned && !day) continue;
       const sameDay =
         day &&
         (eventById(this.data, seriesCopyId(to, day)) ||
-          now.find((event) => dayAmong(event.id, to) === day) ||
+          now.find((event) => dayOfEventId(event.id, to) === day) ||
           now.find(({ date }) => date === day));
       // An event that repeats now goes on with the first one of its series, and one that has moved to another calendar
       // goes on there.
