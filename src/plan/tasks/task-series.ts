@@ -58,12 +58,11 @@ export function withRule<Planned extends Occurrence, Rule extends RepeatRule | n
 
 /** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */
 export function movedAlone(task: Task, day: DayKey | null | undefined): Task['movedDay'] {
-  const { repeat, scheduledFor, movedDay, deadline = null } = task;
-  if (!repeat || !scheduledFor || !day) return undefined;
-  // If neither the former day nor the present one is in its series, the former one still has the deadline.
-  const isMoved = usualDay(task) !== scheduledFor || !isRepeatDay(repeat, scheduledFor);
-  const from = isMoved && movedDay?.day === scheduledFor ? movedDay : { usual: scheduledFor, deadline };
-  return day === from.usual ? undefined : { ...from, day };
+  const { repeat, scheduledFor, movedDay } = task;
+  const usual = usualDay(task);
+  if (!repeat || !usual || !day || day === usual) return undefined;
+  const { deadline = null } = (usual !== scheduledFor && movedDay) || task;
+  return { day, usual, deadline };
 }
 
 /** Whether the task before this one in its series was done on a day, for it, or for a later one. */
@@ -206,7 +205,8 @@ export function occurrenceOn(task: Task, day: DayKey): OccurrenceDay {
   const { scheduledFor, movedDay } = task;
   const isKept = movedDay && movedDay.day === scheduledFor && movedDay.deadline === task.deadline;
   const own = isKept ? movedDay.usual : scheduledFor;
-  const deadline = task.deadline && own ? addDays(task.deadline, daysBetween(own, day)) : null;
+  // One that was planned for after its deadline says nothing about the others.
+  const deadline = task.deadline && own ? addDays(day, Math.max(0, daysBetween(own, task.deadline))) : null;
   const when = { scheduledFor: day, scheduledStart: usualStart(task) };
   const remindRule = task.remindRule && task.remindRule.every !== false ? { ...task.remindRule } : null;
   return { ...when, deadline, remindRule, remindAt: remindRule && reminderAtForRule(when, remindRule) };

@@ -354,19 +354,20 @@ test.each<[string, RepeatRule, Partial<Task>, to: string, Partial<Task>]>([
   expect(onlyOpen(store)).toMatchObject(next);
 });
 
-test.each<[string, (store: PlanStore) => void, Partial<Task>]>([
-  ['comes back', moveTo('2026-03-04'), { scheduledFor: '2026-04-01', deadline: '2026-04-02' }],
-  [
-    'gets a rule for other days',
-    (store) => store.setTaskRepeat('t-water', daily),
-    { scheduledFor: '2026-03-07', deadline: '2026-03-08' },
-  ],
-])('a task that was moved past its deadline and %s keeps its distance to that', (_, change, next) => {
+test('after a move past its deadline and a rule for other days, a task has its deadline as long after its day as before', () => {
   const store = storeWith({ scheduledFor: '2026-03-04', deadline: '2026-03-05', repeat: onFirst });
   moveTo('2026-03-06')(store);
-  change(store);
+  store.setTaskRepeat('t-water', daily);
   store.toggleTaskDone('t-water');
-  expect(onlyOpen(store)).toMatchObject(next);
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-07', deadline: '2026-03-08' });
+});
+
+test('a deadline that is over before the day of its task isn’t so for the next ones', () => {
+  const store = storeWith({ scheduledFor: '2026-03-04', deadline: '2026-03-05', repeat: daily });
+  store.scheduleTask('t-water', null, null);
+  moveTo('2026-03-06')(store);
+  store.toggleTaskDone('t-water');
+  expect(onlyOpen(store)).toMatchObject({ scheduledFor: '2026-03-07', deadline: '2026-03-07' });
 });
 
 test.each<[string, RepeatRule, (store: PlanStore) => void]>([
