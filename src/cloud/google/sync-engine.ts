@@ -211,7 +211,7 @@ export class GoogleSyncEngine extends GoogleTasksSync implements GoogleSync {
       }
       answers.push({ days, events });
     }
-    // Some events would have their times of before.
+    // Events that were read before the zone has changed would keep the old times.
     if (zone !== currentTimeZone()) {
       await this.#readCalendars(interactive);
       return;

@@ -122,7 +122,6 @@ export function newEventFields(view: FieldsView): Child[] {
         ringLine(store, ringOfEvent(day, allDay ? null : start, [notice], repeat !== null)),
     ),
     newRepeatRow(repeatField),
-    // Repeating events can only be created in the event's own window.
     !repeat && makeDiv('newitem-adders', repeatAdder(repeatField)),
     linkedToRow(view, {
       pillarsNow: () => event.pillarIds ?? [],
