@@ -125,7 +125,7 @@ async function readSources(
       (failure) => failures.set(id, failureMessage(failure)),
     );
   }
-  // Some events would have their times of before.
+  // Events that were read before the zone has changed would keep the old times.
   if (zone !== currentTimeZone()) {
     await readSources(store, ids, days, failures);
     return;
