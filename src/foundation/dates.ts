@@ -242,7 +242,8 @@ export function todayKey(): DayKey {
   const minute = Math.floor(now / 60_000);
   if (minute !== keptMinute) {
     const today = localDateKey(new Date(now));
-    if (today !== keptToday) newDays.note();
+    // For whoever asks first, the day isn't a new one.
+    if (keptToday && today !== keptToday) newDays.note();
     keptToday = today;
     keptMinute = minute;
   }
@@ -257,7 +258,7 @@ const newHours = new Trigger();
 export function thisHour(): Date {
   const minute = Math.floor(Date.now() / 60_000);
   const hour = (minute - wallClock(new Date(minute * 60_000)).minute) * 60_000;
-  if (hour !== keptHour) newHours.note();
+  if (keptHour && hour !== keptHour) newHours.note();
   keptHour = hour;
   track(newHours);
   return new Date(hour);

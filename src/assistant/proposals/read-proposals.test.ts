@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { todayKey } from '#foundation/dates.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeGoal, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -208,8 +207,6 @@ describe('what the person allows', () => {
 
 test('an answer is read again only if something has changed on which its proposals depend', () => {
   const store = storeWith();
-  // A new day is a change, and this one begins for whoever asks first.
-  todayKey();
   const raw = [{ ...task, repeat: { every: 'day' }, time: '10:01', goalId: 'g-move' }];
   const first = readProposals(store, raw);
   store.addNote({ title: 'Elsewhere' });

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { sidePaneMemory } from '#foundation/ui/side-window.ts';
 import { setClock } from '#kit/clock.ts';
 import { openBar } from '#kit/page-bar.ts';
 import { makeLayout, makeRow } from '#kit/pages.ts';
@@ -18,7 +19,10 @@ const home = makeList('Home');
 const work = makeList('Work');
 
 registerPages({ settings: () => document.createElement('div') });
-beforeEach(() => setClock('2026-11-12T09:00:00Z'));
+beforeEach(() => {
+  setClock('2026-11-12T09:00:00Z');
+  sidePaneMemory.clear();
+});
 
 /** Opens the settings of a page at a pane. */
 function openSettings(store: PlanStore, page: string, query = '', pane = '') {

@@ -185,6 +185,7 @@ test('all times of a day are removed in one step, and done tasks can be reopened
   expect(sections()).toContain('Still to schedule · 2');
   press('Undo');
   expect(sections()).toContain('On the calendar · 2');
+  press('More');
 
   press('Reopen Done');
   expect(taskOf(store, 't-done')?.status).toBe('open');
