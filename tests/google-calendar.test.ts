@@ -2,7 +2,7 @@ import { expect, inject, test } from 'vitest';
 import { addDays, longDateLabel, todayKey, weekStart } from '#foundation/dates.ts';
 import { signedIn } from './kit/account.ts';
 import { googleAccount } from './kit/account-at-google.ts';
-import { dragToTime, placeOf, shownOn } from './kit/grid.ts';
+import { column, dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan } from './kit/plans.ts';
 import { pressOn, visit } from './kit/visit.ts';
 
@@ -90,8 +90,24 @@ test('changes to events reach Google, and a change that Google refuses is revert
   await page.getByLabel('This and following events').check();
   await pressOn(page, 'OK');
   const afternoon = 'Stand-up2 PM–3 PM';
-  const moved = [[morning], [morning], [afternoon], [afternoon, 'Party6 PM–11 PM'], [afternoon]];
+  await expect
+    .poll(week)
+    .toEqual([[morning], [morning], [afternoon], [afternoon, 'Party6 PM–11 PM'], [afternoon]]);
+
+  // The events get other ids at Google, and the focus stays where the next key is meant to go.
+  await column(page, longDateLabel(thursday)).getByRole('button', { name: 'Stand-up' }).focus();
+  await page.keyboard.press('Alt+ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  const later = 'Stand-up2:30 PM–3:30 PM';
+  const moved = [[morning], [morning], [afternoon], [later, 'Party6 PM–11 PM'], [later]];
   await expect.poll(week).toEqual(moved);
+  const focused = () =>
+    page.evaluate(() => {
+      const { activeElement } = document;
+      return [activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date, activeElement?.textContent];
+    });
+  await expect.poll(focused).toEqual([thursday, later]);
 
   const quota = { error: { code: 403, message: 'Quota exceeded.', errors: [{ reason: 'quotaExceeded' }] } };
   await page.route(events, (route) =>

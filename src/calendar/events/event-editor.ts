@@ -31,7 +31,7 @@ import { afterWrite } from './calendar-sync.ts';
 import { deleteEventWithUndo } from './delete-event.ts';
 import { eventFields } from './event-fields.ts';
 import type { EventFieldsView } from './fields-view.ts';
-import { focusEvent } from './focus-event.ts';
+import { stayAtEvent } from './focus-event.ts';
 import { hideChoices } from './hide-event.ts';
 import { saveDraft } from './save-draft.ts';
 import { forgetUnsavedEvent, keepUnsavedEvent, type UnsavedEvent, unsavedEvent } from './unsaved-event.ts';
@@ -62,18 +62,6 @@ function newDraft({ data }: PlanStore, seed: EventSeed): EventDraft {
 }
 
 let current: EventEditor | undefined;
-
-/**
- * Focuses an event that became a series when it was saved. Its occurrences are new events, so the focus had moved from
- * the opened event to the page or to another event.
- */
-function goOnAtSaved({ title, startDate }: EventDraft['form']): void {
-  const { activeElement } = document;
-  const record = activeElement?.closest('[data-record^="event:"]');
-  if (!title || record?.textContent.includes(title)) return;
-  if (!record && !activeElement?.matches('body, main')) return;
-  focusEvent(startDate, title);
-}
 
 /** The open event editor. The plan only changes when the event is saved. */
 class EventEditor {
@@ -227,8 +215,10 @@ class EventEditor {
     this.#isSaving.value = false;
     if (!saved) return;
     this.close();
-    queueMicrotask(() => goOnAtSaved(draft.form));
+    const { title, startDate } = draft.form;
+    const stay = stayAtEvent(this.#event?.id ?? '', title);
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
+    stay(startDate);
   }
 
   #draw(): Child {

@@ -1,5 +1,4 @@
-import { focusEvent } from '#calendar/events/focus-event.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
+import { stayAtEvent } from '#calendar/events/focus-event.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { ShownChange } from '#plan/calendar/moved-event-times.ts';
 import type { BoxDrag, GridBox } from './grid-box.ts';
@@ -24,20 +23,16 @@ function sayWhen(): void {
   });
 }
 
-/** How many arrow keys were pressed on boxes so far. */
-let arrowsPressed = 0;
-
 /**
- * Keeps the focus on a box that was changed by a key. Otherwise, the next key would change another one: a habit also
- * has boxes on the days around, and an event has another id after its series was split.
+ * Keeps the focus on a box that has moved from one day to another. A habit also has boxes on the days around, and the next
+ * key would move one of those.
  */
-function follow(record: string, title: string, from: string, to: string): void {
+function followToDay(record: string, from: string, to: string): void {
   const boxOn = (day: string) =>
     document.querySelector(`.tg-day[data-date="${day}"] [data-record="${CSS.escape(record)}"]`);
   const focused = document.activeElement?.closest<HTMLElement>('.tg-box');
-  if (!focused || boxOn(from)) return;
-  if (focused.dataset.record === record) boxOn(to)?.querySelector<HTMLElement>('.tg-open')?.focus();
-  else if (!boxOn(to)) focusEvent(to, title);
+  if (focused?.dataset.record !== record || boxOn(from)) return;
+  boxOn(to)?.querySelector<HTMLElement>('.tg-open')?.focus();
 }
 
 /** Alt and the arrow keys move the focused box to another time or day. With Shift as well, they change its length. */
@@ -47,13 +42,11 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     const { record = '' } = element.dataset;
     const from = element.parentElement?.dataset.date ?? '';
     const title = element.querySelector('.tg-title')?.textContent ?? '';
-    const pressed = arrowsPressed;
+    const stay = stayAtEvent(record.replace(/^event:/, ''), title);
     await drag.commit(change);
-    drawNow();
-    // The redraw passes the focus on in a microtask of its own.
-    queueMicrotask(() => {
-      if (arrowsPressed === pressed) follow(record, title, from, change.day ?? from);
-    });
+    const { day = from } = change;
+    stay(day);
+    queueMicrotask(() => followToDay(record, from, day));
   };
   const move = (to: number) => {
     const moved = clampSlotStart(grid, to);
@@ -74,11 +67,10 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     .querySelector('.tg-open')
     ?.setAttribute('aria-keyshortcuts', resizes ? `${moveKeys} ${lengthKeys}` : moveKeys);
   element.addEventListener('keydown', (event) => {
+    if (!event.altKey || event.ctrlKey || event.metaKey) return;
     const shift = hours[event.key];
     const side = sides[event.key];
     if (!shift && !side) return;
-    arrowsPressed++;
-    if (!event.altKey || event.ctrlKey || event.metaKey) return;
     event.preventDefault();
     if (side) moveAside(element.parentElement?.[side]);
     else if (shift && event.shiftKey) stretch(length + shift);

@@ -1,3 +1,4 @@
+import { stayAtEvent } from '#calendar/events/focus-event.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { longDateLabel } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -22,7 +23,7 @@ function followToDay(record: string, day: string): void {
 export function bindCellKeys(
   grid: HTMLElement,
   columns: number,
-  move: (item: { kind: string; id: string }, day: DayKey) => void,
+  move: (item: { kind: string; id: string }, day: DayKey) => unknown,
 ): void {
   const steps: Readonly<Record<string, number>> = {
     ArrowLeft: -1,
@@ -54,7 +55,8 @@ export function bindCellKeys(
       const [kind = '', ...id] = record.split(':');
       if (kind) {
         const day = other.dataset.date ?? '';
-        move({ kind, id: id.join(':') }, day);
+        const stay = stayAtEvent(id.join(':'), target.textContent);
+        void Promise.resolve(move({ kind, id: id.join(':') }, day)).then(() => stay(day));
         drawNow();
         // The redraw passes the focus on in a microtask of its own.
         queueMicrotask(() => followToDay(record, day));
