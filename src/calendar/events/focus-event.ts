@@ -10,9 +10,9 @@ export function focusEvent(day: DayKey, title: string): void {
 }
 
 /**
- * Keeps the keyboard at an event, which gets another id if its series is changed: the focus then passes to another event,
- * and the next key would open or move that one. Returns the function to call once the event is on its new day. That does
- * nothing if somebody has gone on meanwhile.
+ * Keeps the keyboard at an event, which gets another id if its series is changed: the focus then passes to another
+ * event, and the next key would open or move that one. Returns the function to call once the event is on its new day.
+ * That does nothing if somebody has gone on meanwhile.
  */
 export function stayAtEvent(id: string, title: string): (day: DayKey) => void {
   let hasGoneOn = false;

@@ -24,8 +24,8 @@ function sayWhen(): void {
 }
 
 /**
- * Keeps the focus on a box that has moved from one day to another. A habit also has boxes on the days around, and the next
- * key would move one of those.
+ * Keeps the focus on a box that has moved from one day to another. A habit also has boxes on the days around, and the
+ * next key would move one of those.
  */
 function followToDay(record: string, from: string, to: string): void {
   const boxOn = (day: string) =>
