@@ -494,6 +494,27 @@ test('a line stays one if the owner types on in it after a device with an older 
   expect(taskOf(phone, id)?.note).toBe('Two photos\nPassport');
 });
 
+test('what the owner has just typed stays if another device was quicker to write there, and its plan has not kept that', async () => {
+  const made = await share('coowner');
+  ann.store.updateTask('t-tickets', { note: 'Two ph' });
+  await passes(ann);
+  const phone = openSharer(ann.visitor);
+  bringPlan(ann, phone);
+  await passes(phone);
+  phone.store.updateTask('t-tickets', { note: 'Two pho' });
+  ann.store.updateTask('t-tickets', { note: 'Two photos' });
+  const noted = () => JSON.stringify(taskOf(ann, 't-tickets')?.sharedTexts);
+  const sync = vi.spyOn(ann.account, 'run').mockImplementation(async () => {
+    if (noted().includes('Two photos')) await passes(phone);
+  });
+  await ann.engine.run();
+  sync.mockRestore();
+  await passes(bob);
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Two pho\nPassport' });
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.note).toBe('Two photos\nPassport');
+});
+
 test('the owner isn’t told of a choice that somebody has replaced knowingly, on a device that had not read it on the share', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -446,7 +446,8 @@ export class ShareSync {
     const last = textBelow(written, row.owner_write);
     // In an older version, the last write is missing, and with it what others had written in the text before.
     const lacksText = Boolean(row.owner_write) && !last;
-    const below = last ?? written.at(-1);
+    // What was sent after the first one may not have arrived.
+    const below = last ?? written[0];
     const texts = below || lacksText ? { ...(below && fieldsOf(below)), isOlder: !last } : undefined;
     const seen = this.#seenOf(id);
     const isNews = revs
