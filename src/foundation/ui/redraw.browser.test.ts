@@ -33,6 +33,7 @@ test('an element follows what it has read, with one redraw for several changes, 
 
 test("an error in one drawing doesn't keep the others from being drawn", async () => {
   const told = vi.spyOn(globalThis, 'reportError').mockReturnValue();
+  told.mockClear();
   const broken = followedDiv('', () => {
     if (word.value !== 'milk') throw new Error('no');
     return [];

@@ -104,6 +104,7 @@ test('a long press selects a task, and the click at its end opens nothing', () =
   vi.advanceTimersByTime(500);
   expect(picked()).toBe('');
   touch('touchend', row('B'));
+  click('B');
 });
 
 test('a task that a finger has dragged is not selected afterwards, even if nothing took it', async () => {
