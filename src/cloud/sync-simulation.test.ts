@@ -174,7 +174,7 @@ function isOfSeries(path: string, words: ReadonlyMap<string, unknown>): boolean 
   return words.has(`${task}.spawnedFrom`) && follows;
 }
 
-/** Whether a record has a tie back that a deletion took, because what was deleted stays: another device has changed it. */
+/** Whether a record has a tie back that a deletion took: what was deleted stays if another device has changed it. */
 const isTiedAgain = (path: string, last: readonly Word[], outlived: readonly string[]): boolean =>
   tieFields.includes(path.replace(/^.*\./, '')) && last.some(({ edit }) => outlived.includes(edit));
 

@@ -43,8 +43,8 @@ export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey
 }
 
 /**
- * A task as it is with another rule. If it was moved to an earlier day, and the rule is for other days, its series goes on
- * from there, so that none is left out.
+ * A task as it is with another rule. If it was moved to an earlier day, and the rule is for other days, its series goes
+ * on from there, so that none is left out.
  */
 export function withRule<Planned extends Occurrence, Rule extends RepeatRule | null>(
   task: Planned,
