@@ -6,6 +6,7 @@ import type { BoardFields, TaskDefaults } from '#plan/document/board-types.ts';
 import type { Habit, HabitRecurrence } from '#plan/document/habit-types.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { boardInPlaceOf } from '#plan/lists/converted-boards.ts';
 import { ensureInbox } from '#plan/lists/inbox.ts';
 import { reminderAtForRule, ruleOfReminder } from '#plan/tasks/task-reminders.ts';
 
@@ -23,11 +24,13 @@ interface WithDefaults {
 export function mendTasks(plan: PlanDocument): void {
   const inbox = ensureInbox(plan);
   const lists = new Set(plan.lists.map((list) => list.id));
+  // What was on a list that is a goal again goes to the goal later.
+  const isLost = ({ listId: id }: Task) => !lists.has(id) && !boardInPlaceOf(plan, { kind: 'list', id });
   for (const task of plan.tasks) {
     if (task.kind === 'decision') task.kind = 'action';
     task.decision ??= null;
     task.waiting ??= null;
-    if (!lists.has(task.listId)) task.listId = inbox.id;
+    if (isLost(task)) task.listId = inbox.id;
   }
 }
 

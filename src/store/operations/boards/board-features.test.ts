@@ -187,6 +187,18 @@ test('what another device adds to a goal while it becomes a list goes along', ()
   expect(placeOf('Buy socks')).toMatchObject({ listId: 'l-errands', goalId: null });
 });
 
+test('what another device adds to a list that was a goal stays with the goal when that is undone', () => {
+  const store = storeWithGoal();
+  const { id } = store.setBoardFeature('goal', 'g-run', 'goal', false);
+  const before = structuredClone(store.data);
+  const phone = makeStore(structuredClone(before));
+  phone.addTask('Stretch', { listId: id });
+  store.undo();
+  const { tasks } = upgradePlan(mergeFromBase(before, store.data, phone.data));
+  const added = tasks.find(({ title }) => title === 'Stretch');
+  expect(added).toMatchObject({ listId: 'l-inbox', goalId: 'g-run' });
+});
+
 test('taking back that a linked list became a goal links it again', () => {
   const store = makeStore({ lists: [makeList('Inbox', { isInbox: true }), makeList('Run')] });
   store.setGtaskList('list', 'l-run', 'google-run');
