@@ -52,14 +52,14 @@ export const googleRemovalReads = {
     const entry = recordById(this.data.gtaskGone, id);
     if (!entry || !waits(entry) || tasksByGoogleId(this.data).has(id)) return false;
     const task = recordById(this.data.tasks, entry.task);
-    if (entry.why === 'deleted') return !task || task.status === 'released';
-    if (entry.why === 'copy') return Boolean(task?.gtaskId) && task?.gtaskId !== id;
     const list = entry.list ?? fallbackList;
-    if (entry.why !== 'moved' || !task || !list) return false;
-    const ownList = this.gtaskListOf(task);
-    return (
-      ownList !== null && ownList !== list && this.linkedGtaskBoards().some((board) => board.listId === list)
-    );
+    const ownList = task && this.gtaskListOf(task);
+    // Whatever it was queued for: the task has another Google task where it is now.
+    if (ownList && list && ownList !== list) {
+      return this.linkedGtaskBoards().some((board) => board.listId === list);
+    }
+    if (entry.why === 'deleted') return !task || task.status === 'released';
+    return entry.why === 'copy' && Boolean(task?.gtaskId) && task?.gtaskId !== id;
   },
 
   /** The removals to send now: all that the person made, and up to `limit` others. */

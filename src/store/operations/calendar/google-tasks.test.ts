@@ -7,6 +7,7 @@ import { type GtaskPlan, planGoogleTasksSync } from '#plan/calendar/google-tasks
 import { listedTrash } from '#plan/changes/trash.ts';
 import { stableId } from '#plan/document/ids.ts';
 import type { Task } from '#plan/document/task-types.ts';
+import { mergeFromBase } from '#plan/sync/merge-from-base.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
 const now = '2026-03-04T10:00:00.000Z';
@@ -181,6 +182,19 @@ test('a task that moved between linked boards leaves its old Google task to be r
   expect(store.unlinkMovedGtasks()).toBe(1);
   expect(store.data.tasks[0]).not.toHaveProperty('gtaskId');
   expect(store.sendableGtaskGone()).toEqual([{ id: 'g-Call', list: 'G-home', byHand: false }]);
+});
+
+test('so does one that another device deleted before it was moved', () => {
+  const [laptop, phone] = [makeLinkedStore(mirrored('Call')), makeLinkedStore(mirrored('Call'))];
+  const base = structuredClone(phone.data);
+  laptop.deleteTask('t-call');
+  setClock('2026-03-04T10:01:00.000Z');
+  phone.moveTaskToList('t-call', work.id);
+  phone.takeOver(mergeFromBase(base, phone.data, laptop.data));
+  phone.unlinkMovedGtasks();
+  phone.settleGtaskGone();
+  expect(phone.data.tasks).toMatchObject([{ id: 't-call', listId: work.id }]);
+  expect(phone.sendableGtaskGone()).toMatchObject([{ id: 'g-Call', list: 'G-home' }]);
 });
 
 test('it stays in Google when its new board is unlinked before the next sync', () => {
