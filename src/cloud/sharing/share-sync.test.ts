@@ -515,6 +515,21 @@ test('what the owner has just typed stays if another device was quicker to write
   expect(taskOf(ann, 't-tickets')?.note).toBe('Two photos\nPassport');
 });
 
+test('words that the owner has replaced stay away if an earlier state of the task comes back', async () => {
+  const made = await share('coowner');
+  const phone = openSharer(ann.visitor);
+  for (const note of ['Pack the tent', 'Take a bag', 'Bring wood']) {
+    bringPlan(ann, phone);
+    ann.store.updateTask('t-tickets', { note });
+    await passes(ann);
+  }
+  await passes(bob);
+  await bob.engine.editTask(made.id, 't-tickets', { note: 'Bring wood\nTwo photos' });
+  bringPlan(phone, ann);
+  await passes(ann);
+  expect(taskOf(ann, 't-tickets')?.note).toBe('Bring wood\nTwo photos');
+});
+
 test('the owner isn’t told of a choice that somebody has replaced knowingly, on a device that had not read it on the share', async () => {
   const made = await share('coowner');
   const phone = openSharer(ann.visitor);

@@ -447,7 +447,8 @@ export class ShareSync {
     // In an older version, the last write is missing, and with it what others had written in the text before.
     const lacksText = Boolean(row.owner_write) && !last;
     // What was sent after the first one may not have arrived.
-    const below = last ?? written[0];
+    const arrived = written.findLast(({ write }) => write && row.writes?.includes(write));
+    const below = last ?? arrived ?? written[0];
     const texts = below || lacksText ? { ...(below && fieldsOf(below)), isOlder: !last } : undefined;
     const seen = this.#seenOf(id);
     const isNews = revs
