@@ -63,7 +63,10 @@ test('who adds a task gets its words back if its owner had just deleted the list
   const add = (title: string) => bob.engine.addTask(id, title, null, undefined, { note: 'Two photos' });
   await add('Passport');
   await passes(ann);
-  ann.store.deleteTask(ann.store.data.tasks.find(({ title }) => title === 'Passport')?.id ?? '');
+  const taskId = ann.store.data.tasks.find(({ title }) => title === 'Passport')?.id ?? '';
+  await bob.engine.setDone(id, taskId, true);
+  await passes(ann);
+  ann.store.deleteTask(taskId);
   await passes(ann, bob);
   expect(returned).toEqual([]);
   ann.store.deleteList('l-trip');

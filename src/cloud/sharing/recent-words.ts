@@ -10,6 +10,8 @@ const hardlyReadMs = 2 * 60_000;
 /** How long a deletion that was made without a network can take to arrive. */
 const keptMs = 24 * 60 * 60_000;
 
+const wordFields = ['title', 'note', 'body', 'comments'];
+
 /** What the person has written in a change, by field. Each comment counts as a field. */
 function textsIn({ change, over }: Pick<UnsentChange, 'change' | 'over'>): Record<string, string> {
   const { title, note, body, comments = [] } = change.data ?? {};
@@ -54,9 +56,10 @@ export function takeLostWords(book: SharesOnDevice): LostWords[] {
     const deletedAt = isListGone ? new Date().toISOString() : row?.deleted_at;
     if (!deletedAt) return true;
     const [how] = row?.writes ?? [];
-    const revs = Object.values(row?.member_revs ?? {});
-    // Nobody deletes a new task before they have it. Only what was changed since can be unread.
-    const isAsAdded = !isListGone && revs.length > 0 && revs.every((rev) => rev === 1);
+    const revs = row?.member_revs ?? {};
+    // Nobody deletes a new task before they have it. Only words that were changed since can be unread.
+    const hasFirstWords = wordFields.every((field) => (revs[field] ?? 1) === 1);
+    const isAsAdded = !isListGone && Object.values(revs).includes(1) && hasFirstWords;
     const isRecent = Date.parse(deletedAt) - Date.parse(one.at) < hardlyReadMs;
     const latest = Object.entries(one.texts).map(([field, text]) => [
       field,
