@@ -115,6 +115,15 @@ test.each([
   },
 );
 
+test('nor is one that was moved to a list with another Google list meanwhile', async () => {
+  const store = await unlinked();
+  store.setGtaskList('list', home, 'O');
+  pass();
+  store.moveTaskToList(idOf(store, 'Beans'), home);
+  await link(store, errands);
+  expect([on(store, errands), on(store, home)]).toEqual([['Rice'], ['Beans']]);
+});
+
 test.each<[string, (store: PlanStore) => Promise<unknown>]>([
   ['was unlinked', (store) => link(store, errands, null)],
   [

@@ -43,11 +43,11 @@ export function tasksOfGoogleTask(plan: PlanDocument, googleId: string): Task[] 
   return [...(tasksOnceLinked(plan).get(googleId) ?? []), ...tasksMadeFor(plan, googleId).made];
 }
 
-/** Whether a task was moved to a board that has never been linked to Google. */
+/** Whether a task was moved to a board that has never been linked to Google, or that was linked by then. */
 function wasMovedAway(plan: PlanDocument, task: Task): boolean {
   const board = rootOfTask(plan, { listId: task.listId });
-  const { gtaskListId, gtaskUnlinkedAt } = (board && googleBoardRecord(plan, board)) ?? {};
-  return !gtaskListId && !gtaskUnlinkedAt;
+  const { gtaskListId, gtaskLinkedAt, gtaskUnlinkedAt } = (board && googleBoardRecord(plan, board)) ?? {};
+  return gtaskListId ? (task.fieldAt?.listId ?? '') > (gtaskLinkedAt ?? '') : !gtaskUnlinkedAt;
 }
 
 /**
