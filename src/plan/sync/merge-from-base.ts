@@ -69,7 +69,9 @@ function mergeRecordLists(
   if (!old || !own || !other) return mergeJsonValues(base[key], mine[key], theirs[key]);
   return mergeItems(old, own, other, (name) => {
     const [before, ours, others] = [old.get(name), own.get(name), other.get(name)];
-    if (ours && others) return mergeRecordFromBase(before, ours, others, notes);
+    // Both sides can have made the next task of a series, and have written in it.
+    const made = ours?.spawnedFrom ? {} : undefined;
+    if (ours && others) return mergeRecordFromBase(before ?? made, ours, others, notes);
     const only = ours ?? others;
     if (!only) return undefined;
     // If one side has not changed it and the other lacks it, it was removed there.

@@ -163,7 +163,12 @@ function mergeField(
   if (before && isTimeContested(field, before, winner, loser)) return own;
   const restored = before && restoredOnShare(field, winner, loser);
   if (restored) return restored[field];
-  const leader = leadingFields[field];
+  // A deadline that nobody has chosen has come with the day.
+  const isOfDay =
+    field === 'deadline' &&
+    before &&
+    [winner, loser].every((copy) => changeOf(field, copy) === changeOf(field, before));
+  const leader = isOfDay ? 'scheduledFor' : leadingFields[field];
   // If only one side has changed the leading field, the later change of this one can be on the other side.
   const isFree = !leader || (before && !isContested(leader, before, winner, loser));
   const lead = isFree ? undefined : leader;

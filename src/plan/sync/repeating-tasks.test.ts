@@ -15,7 +15,7 @@ import { mergeFromBase } from './merge-from-base.ts';
 const numRuns = Number(process.env.ORVANE_RUNS) || 40;
 const minute = 60_000;
 const water = makeTask('Water', {
-  ...{ scheduledFor: '2026-03-02', scheduledStart: '08:00', deadline: '2026-03-02' },
+  ...{ scheduledFor: '2027-08-02', scheduledStart: '08:00', deadline: '2027-08-02' },
   repeat: { unit: 'day', n: 1, from: 'scheduled' },
 });
 
@@ -27,7 +27,7 @@ const deeds = {
     if (done) store.toggleTaskDone(done.id);
   },
   skip: (store: PlanStore, { id }: Task) => store.skipOccurrence(id),
-  'move to the 9th': (store: PlanStore, { id }: Task) => store.moveToDay([id], '2026-03-09'),
+  'move to the 9th': (store: PlanStore, { id }: Task) => store.moveToDay([id], '2027-08-09'),
   'add a step': (store: PlanStore, { id }: Task, word: string) => store.addStep(id, word),
   'write a note': (store: PlanStore, { id, note }: Task, word: string) =>
     store.updateTask(id, { note: [...(note ? [note] : []), word].join('\n') }),
@@ -47,7 +47,7 @@ type Merge = (base: PlanDocument, mine: PlanDocument, theirs: PlanDocument) => P
 
 /** The plan that both devices have in the end, after they have done all steps and synced. */
 function planAfter(steps: readonly Step[], merge: Merge): PlanDocument {
-  vi.setSystemTime('2026-03-02T10:00:00.000Z');
+  vi.setSystemTime('2027-08-02T10:00:00.000Z');
   let account = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
   const open = () => new PlanStore(structuredClone(account), { save: async () => {} });
   const inStep = () => ({ base: account, store: open(), isAhead: false });
@@ -80,7 +80,7 @@ test.each<[string, Step[], string[]]>([
       ['phone', 'tick'],
       ['desk', 'untick'],
     ],
-    ['done 2026-03-02', 'open 2026-03-03'],
+    ['done 2027-08-02', 'open 2027-08-03'],
   ],
   [
     'was ticked days later where the ticks of the other device were not known',
@@ -91,7 +91,7 @@ test.each<[string, Step[], string[]]>([
       ['phone', 'tick', 3],
       ['phone', 'sync'],
     ],
-    ['done 2026-03-02', 'done 2026-03-03', 'open 2026-03-05'],
+    ['done 2027-08-02', 'done 2027-08-03', 'open 2027-08-05'],
   ],
   [
     'was moved after the other device had made its next occurrence',
@@ -100,7 +100,7 @@ test.each<[string, Step[], string[]]>([
       ['desk', 'sync'],
       ['desk', 'move to the 9th'],
     ],
-    ['done 2026-03-02', 'open 2026-03-09 due 2026-03-03'],
+    ['done 2027-08-02', 'open 2027-08-09 due 2027-08-03'],
   ],
   [
     'was ticked on one device after the other had moved it',
@@ -108,7 +108,7 @@ test.each<[string, Step[], string[]]>([
       ['phone', 'move to the 9th'],
       ['desk', 'tick'],
     ],
-    ['done 2026-03-02', 'open 2026-03-03'],
+    ['done 2027-08-02', 'open 2027-08-03'],
   ],
   [
     'was moved on one device after the other had ticked it',
@@ -116,7 +116,7 @@ test.each<[string, Step[], string[]]>([
       ['desk', 'tick'],
       ['phone', 'move to the 9th'],
     ],
-    ['done 2026-03-02', 'open 2026-03-03'],
+    ['done 2027-08-02', 'open 2027-08-03'],
   ],
   [
     'was ticked for a later day where it was not known that this one was done, too',
@@ -125,7 +125,7 @@ test.each<[string, Step[], string[]]>([
       ['desk', 'tick', 1],
       ['phone', 'answer its last reminder'],
     ],
-    ['done 2026-03-02', 'done 2026-03-03', 'open 2026-03-04'],
+    ['done 2027-08-02', 'done 2027-08-03', 'open 2027-08-04'],
   ],
   [
     'was put off on one device, and ticked there, too, before it knew that the other had done it',
@@ -136,10 +136,29 @@ test.each<[string, Step[], string[]]>([
       ['phone', 'sync'],
       ['desk', 'tick'],
     ],
-    ['done 2026-03-02', 'open 2026-03-04'],
+    ['done 2027-08-02', 'open 2027-08-04'],
+  ],
+  [
+    'was ticked on both devices, and then unticked on one',
+    [
+      ['desk', 'tick'],
+      ['phone', 'tick'],
+      ['phone', 'sync'],
+      ['desk', 'sync'],
+      ['phone', 'untick'],
+    ],
+    ['open 2027-08-02'],
+  ],
+  [
+    'was ticked on one device, and for a later day by an answer on the other',
+    [
+      ['desk', 'tick'],
+      ['phone', 'answer its last reminder', 1],
+    ],
+    ['done 2027-08-02', 'done 2027-08-03', 'open 2027-08-04'],
   ],
 ])('a series goes on on the right day when it %s', (_, steps, expected) => {
-  setClock('2026-03-02T10:00:00.000Z');
+  setClock('2027-08-02T10:00:00.000Z');
   const { tasks } = planAfter(steps, mergeFromBase);
   const told = tasks.map(({ status, scheduledFor, deadline }) =>
     [status, scheduledFor, ...(deadline === scheduledFor ? [] : ['due', deadline])].join(' '),
@@ -148,7 +167,7 @@ test.each<[string, Step[], string[]]>([
 });
 
 test('a deleted series does not go on because another device has ticked it off, unless its next one was used', () => {
-  setClock('2026-03-02T10:00:00.000Z');
+  setClock('2027-08-02T10:00:00.000Z');
   const cases: Step[][] = [
     [
       ['phone', 'tick'],
@@ -168,7 +187,7 @@ test('a deleted series does not go on because another device has ticked it off, 
 });
 
 test('what was written in the next task of a series is in the trash if another device, which has made it too, has deleted it', async () => {
-  setClock('2026-03-02T10:00:00.000Z');
+  setClock('2027-08-02T10:00:00.000Z');
   const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
   const [desk, phone] = [base, base].map((plan) => {
     const store = new PlanStore(structuredClone(plan), { save: async () => {} });
@@ -187,7 +206,7 @@ test('what was written in the next task of a series is in the trash if another d
 });
 
 test('what one device has written in the next task of a deleted series stays when a third one, which has made it too, syncs', () => {
-  setClock('2026-03-02T10:00:00.000Z');
+  setClock('2027-08-02T10:00:00.000Z');
   const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
   const open = () => new PlanStore(structuredClone(base), { save: async () => {} });
   const [desk, phone, tablet] = [open(), open(), open()];
@@ -206,7 +225,7 @@ test('a start for one day does not take back the usual one that the other device
   const usual = plan({ scheduledStart: '10:00' });
   const today = plan({
     ...{ scheduledStart: '18:00', dayStart: { start: '18:00', usual: '08:00' } },
-    updatedAt: '2026-03-02T10:00:00.000Z',
+    updatedAt: '2027-08-02T10:00:00.000Z',
   });
   for (const merged of [mergeFromBase(plan({}), usual, today), mergeFromBase(plan({}), today, usual)]) {
     expect(merged.tasks).toMatchObject([
@@ -219,7 +238,7 @@ const wordsOf = ({ steps = [], note }: Task): string[] =>
   [...steps.map(({ text }) => text), ...(note ?? '').split('\n').filter(Boolean)].sort();
 
 test('whatever two devices do with a series, it goes on once, with all that was written in it', () => {
-  setClock('2026-03-02T10:00:00.000Z');
+  setClock('2027-08-02T10:00:00.000Z');
   const step = fc.tuple(
     fc.constantFrom('desk' as const, 'phone' as const),
     fc.constantFrom(...(Object.keys(deeds) as Deed[]), 'sync' as const),

@@ -57,20 +57,19 @@ export function withSeriesAsOne(
     if (recordById(base.tasks, nextOccurrenceId(first))) continue;
     const courses = [courseFrom(base, mine, first), courseFrom(base, theirs, first)] as const;
     if (sides.every(Boolean) && courses.every(({ past }) => past.length === 0)) continue;
-    const isDeleted = courses.map(({ past, open }) => !open && past.length === 0);
-    if (!isDeleted.includes(true)) {
-      for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
-      continue;
-    }
-    const { past = [], open } = courses[isDeleted.indexOf(false)] ?? {};
-    const last = past.at(-1);
-    const isKept = recordById((isDeleted[0] ? mine : theirs).tasks, open?.after.id) !== undefined;
-    // Whoever deleted the series did not know of its next task. If nobody has used that, it goes, too.
-    if (open && last && !isKept && isUntouchedNext(open.after, last.after)) {
+    const isDeleted = courses.some(({ past, open }) => !open && past.length === 0);
+    const [side, other, { open }] = sides[0] ? [mine, theirs, courses[0]] : [theirs, mine, courses[1]];
+    const isLeft = open && sides.includes(undefined) && !recordById(other.tasks, open.after.id);
+    const previous = isLeft && recordById(side.tasks, open.after.spawnedFrom);
+    // Whoever deleted the series did not know of its next task, nor did one who has unticked the task before it know that
+    // another device had ticked that, too. If nobody has used it, it goes.
+    if (previous && (isDeleted || open.after.id === first.id) && isUntouchedNext(open.after, previous)) {
       const record = { ...open.after };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
       gone.set(record.id, later(at, lastChange(record)));
-      notes.overruled.push({ key: 'tasks', record, along: first.id });
+      if (record.id !== first.id) notes.overruled.push({ key: 'tasks', record, along: first.id });
+    } else if (!isDeleted) {
+      for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
     }
   }
   const withTasks = (plan: PlanDocument): PlanDocument => {
@@ -126,19 +125,22 @@ function madeAfter(
   return occurrenceAfter(base, previous, { ...when, repeat }, createdAt);
 }
 
-const isChosen = ({ before, after }: Change): boolean =>
-  before.fieldAt?.scheduledFor !== after.fieldAt?.scheduledFor;
+/** Whether somebody has chosen another day. */
+function isChosen({ before, after }: Change): boolean {
+  const chosenAt = after.fieldAt?.scheduledFor;
+  return chosenAt !== undefined && chosenAt !== before.fieldAt?.scheduledFor;
+}
 
-/** The day that a task had before somebody chose another one. */
-const usualDayOf = (change: Change): string =>
-  usualDay(isChosen(change) ? change.before : change.after) ?? '';
+/** The day that a task has in its series, or had there before somebody moved it with all that follow. */
+function usualDayOf(change: Change): string {
+  const { before, after } = change;
+  const isMoved = after.status === 'open' && !after.movedDay && isChosen(change);
+  return usualDay(isMoved ? before : after) ?? '';
+}
 
-/** The day for which a task is over. */
-const pastDayOf = ({ before, after }: Change): string =>
-  (after.status === 'open' ? before : after).scheduledFor ?? '';
-
-const lastDayOf = (turn: Turn): string =>
-  turn.reduce((last, change) => (change && pastDayOf(change) > last ? pastDayOf(change) : last), '');
+/** The day in the series for which the sides have done a task. */
+const dayOf = (turn: Turn): string =>
+  turn.reduce((last, change) => (change && usualDayOf(change) > last ? usualDayOf(change) : last), '');
 
 /** The tasks of a series from `first` on, after all that both sides have done. */
 function doneAgain(
@@ -147,18 +149,16 @@ function doneAgain(
   courses: readonly [Course, Course],
   notes: MergeNotes,
 ): Task[] {
-  const isOfFirst = (turn: Turn) => turn.some((change) => change?.after.id === first.id);
-  const place = (turn: Turn) => `${isOfFirst(turn) ? 0 : 1} ${lastDayOf(turn)}`;
-  const turns = pastTurns(courses).sort((one, other) => (place(one) < place(other) ? -1 : 1));
+  const turns = pastTurns(courses).sort((one, other) => (dayOf(one) < dayOf(other) ? -1 : 1));
   const last: Turn = [];
   const reached: string[] = [];
   for (const [side, { open }] of courses.entries()) {
     if (!open) continue;
     const day = usualDayOf(open);
-    const isOver = (turn: Turn) =>
-      open.after.id === first.id ? isOfFirst(turn) : !turn[side] && lastDayOf(turn) >= day;
-    const over = turns.find(isOver);
-    if (!over || day > lastDayOf(over)) reached.push(day);
+    // A late tick can have brought it to a later day.
+    const knownDay = usualDay(open.after.movedDay ? open.after : open.before) ?? '';
+    const over = turns.find((turn) => !turn[side] && dayOf(turn) >= knownDay);
+    if (!over || day > dayOf(over)) reached.push(day);
     // The other side has done it for the day that it had before it was moved.
     if (over) over[side] = { ...open, after: onDayOf(open.after, open.before) };
     else last[side] = open;
@@ -173,9 +173,9 @@ function doneAgain(
   for (const turn of isUsed ? [...turns, last] : turns) {
     const previous = tasks.at(-1);
     const [createdAt = ''] = turn.flatMap((change) => change?.after.createdAt ?? []).sort();
-    const day = (turn === last ? lastDay : lastDayOf(turn)) || null;
+    const day = (turn === last ? lastDay : dayOf(turn)) || null;
     const made = previous ? madeAfter(base, previous, { ...previous, scheduledFor: day, createdAt }) : first;
-    const task = mergeTurn(turn, previous ? withLateTimes(made, previous, turn) : made, notes);
+    const task = mergeTurn(turn, withLateTimes(made, tasks, turn), notes);
     const doneBefore = doneFirst + tasks.length;
     const seriesDone = task.status === 'open' ? doneBefore : doneBefore + 1;
     tasks.push({ ...task, seriesId: first.seriesId ?? first.id, seriesDone });
@@ -183,22 +183,15 @@ function doneAgain(
   return tasks;
 }
 
-/**
- * The tasks that are over on either side. Two are the same if they were done for the same day, or if only a move on one
- * side tells them apart.
- */
+/** The tasks that are over on either side. Two are the same if they were done for the same day of the series. */
 function pastTurns([mine, theirs]: readonly [Course, Course]): Turn[] {
   const turns = mine.past.map((change): Turn => [change]);
-  const left = [pastDayOf, usualDayOf].reduce<readonly Change[]>(
-    (changes, dayOf) =>
-      changes.filter((change) => {
-        const same = turns.find(([own, other]) => own && !other && dayOf(own) === dayOf(change));
-        if (same) same[1] = change;
-        return !same;
-      }),
-    theirs.past,
-  );
-  return [...turns, ...left.map((change): Turn => [undefined, change])];
+  for (const change of theirs.past) {
+    const same = turns.find(([own, other]) => own && !other && usualDayOf(own) === usualDayOf(change));
+    if (same) same[1] = change;
+    else turns.push([undefined, change]);
+  }
+  return turns;
 }
 
 /** Makes the changes of both sides in a task of the merged series. */
@@ -221,11 +214,12 @@ function mergeTurn(turn: Turn, task: Task, notes: MergeNotes): Task {
 }
 
 /** A task with the times of what was changed in the one before it only after a side had made this one. */
-function withLateTimes(task: Task, previous: Task, turn: Turn): Task {
+function withLateTimes(task: Task, before: readonly Task[], turn: Turn): Task {
   const isLate = (field: string) =>
     isPassedOn(field) &&
     turn.some((change) => change && !alike(Object(change.before)[field], Object(task)[field]));
-  const late = Object.entries(previous.fieldAt ?? {}).filter(([field]) => isLate(field));
+  const times = before.flatMap(({ fieldAt }) => Object.entries(fieldAt ?? {}));
+  const late = times.filter(([field]) => isLate(field));
   return late.length > 0 ? { ...task, fieldAt: Object.fromEntries(late) } : task;
 }
 
@@ -233,10 +227,11 @@ function withLateTimes(task: Task, previous: Task, turn: Turn): Task {
 function onDayOf(task: Task, { scheduledFor, deadline, movedDay }: Task): Task {
   if (task.scheduledFor === scheduledFor || !scheduledFor) return task;
   const { dayStart: _start, movedDay: _day, ...moved } = task;
+  const { scheduledFor: _at, ...fieldAt } = task.fieldAt ?? {};
   // A deadline that stayed when only the day was moved is still the usual one.
   const isUsual = task.deadline === deadline;
   return {
-    ...{ ...moved, scheduledFor, scheduledStart: usualStart(task), ...(movedDay && { movedDay }) },
+    ...{ ...moved, fieldAt, scheduledFor, scheduledStart: usualStart(task), ...(movedDay && { movedDay }) },
     ...(!isUsual && { deadline: occurrenceOn(task, scheduledFor).deadline ?? null }),
   };
 }

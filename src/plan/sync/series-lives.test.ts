@@ -1,12 +1,21 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
-import { nowStamp, todayKey } from '#foundation/dates.ts';
+import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
+import { recordById } from '#foundation/records.ts';
 import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { lastDoneIn, openIn } from '#kit/series-of-tasks.ts';
+import { isRemoval } from '#plan/changes/trash.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
-import { nextInSeries, occurrenceOn } from '#plan/tasks/task-series.ts';
+import { remindersUntil } from '#plan/reminders/reminded-tasks.ts';
+import {
+  isUntouchedNext,
+  laterDayOf,
+  nextInSeries,
+  occurrenceOn,
+  usualDay,
+} from '#plan/tasks/task-series.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
@@ -17,7 +26,7 @@ import { mergeFromBase } from './merge-from-base.ts';
 const numRuns = Number(process.env.ORVANE_RUNS) || 200;
 const minute = 60_000;
 const hour = 60 * minute;
-const start = Date.parse('2026-03-02T10:00:00.000Z');
+const start = Date.parse('2027-08-02T10:00:00.000Z');
 
 const rules: readonly RepeatRule[] = [
   { unit: 'day', n: 1, from: 'scheduled' },
@@ -28,24 +37,31 @@ const rules: readonly RepeatRule[] = [
 
 const openStore = (plan: PlanDocument) => new PlanStore(structuredClone(plan), { save: async () => {} });
 
-const onDay = ({ tasks }: PlanDocument, day: string | null): Task[] =>
-  tasks.filter(({ scheduledFor }) => scheduledFor === day);
+/** The tasks that have a day in their series. */
+const ofDay = ({ tasks }: PlanDocument, usual: string): Task[] =>
+  tasks.filter((task) => usualDay(task) === usual);
 
-/** What can be pressed at the open task. */
+/** What can be pressed at the open task, or at the last one that is done. */
 const presses = {
   tick: (store: PlanStore, { id }: Task, _word: string) => store.toggleTaskDone(id),
+  untick: (store: PlanStore, { id }: Task, _word: string) => store.toggleTaskDone(id),
   skip: (store: PlanStore, { id }: Task, _word: string) => store.skipOccurrence(id),
+  'answer its last reminder': (store: PlanStore, { id }: Task, _word: string) => store.completeReminded(id),
+  'put it off': (store: PlanStore, { id, scheduledFor }: Task, _word: string) =>
+    store.pushTaskWith(id, addDays(String(scheduledFor), 1), '12:00'),
   'add a step': (store: PlanStore, { id }: Task, word: string) => store.addStep(id, word),
   'write a note': (store: PlanStore, { id, note }: Task, word: string) =>
     store.updateTask(id, { note: [...(note ? [note] : []), word].join('\n') }),
   'give it a time': (store: PlanStore, { id }: Task, word: string) =>
     store.updateTask(id, { scheduledStart: `12:${word.slice(1).padStart(2, '0')}` }),
+  'delete the series': (store: PlanStore, { id }: Task, _word: string) => store.deleteTask(id),
 } as const;
 
-/** These, and what can be pressed at the last task that is done. */
-const allPresses = { ...presses, untick: presses.tick } as const;
+const ending = ['tick', 'skip', 'answer its last reminder'] as const;
+const writing = ['add a step', 'write a note'] as const;
+const isOneOf = (kinds: readonly string[], kind: string): boolean => kinds.includes(kind);
 
-type Kind = keyof typeof allPresses;
+type Kind = keyof typeof presses;
 type Step = readonly [device: number, kind: Kind | 'sync', hoursLater: number];
 
 /** A press as it was on its device. */
@@ -54,29 +70,39 @@ interface Pressed {
   word: string;
   /** What the clock of the device showed. */
   at: number;
-  /** The day that the task had there, and how many others of its series were there before. */
+  /** The day that the task had there, the one in its series, and how many others had that before. */
   day: string;
+  usual: string;
   sameDay: number;
+  /** Whether the next day of the series had come. */
+  isLate: boolean;
   /** What the device knew of. */
   known: ReadonlySet<Pressed>;
+}
+
+/** Whether somebody presses this. */
+function isPressed(kind: Kind, plan: PlanDocument, task: Task): boolean {
+  const [day, nextDay] = [String(task.scheduledFor), addDays(String(task.scheduledFor), 1)];
+  const countsFromDone = task.repeat?.from === 'completed';
+  // A day that the series has anyway belongs to another of its tasks.
+  if (kind === 'put it off') return !countsFromDone && laterDayOf(plan, task, nextDay) !== nextDay;
+  const hasReminded = remindersUntil(plan, task, new Date()).length > 0;
+  if (kind === 'answer its last reminder' && !hasReminded) return false;
+  // What counts from when it was done is not done days ahead.
+  return !countsFromDone || !isOneOf(ending, kind) || day <= todayKey();
 }
 
 /** The plan that all devices have in the end, and all that was pressed. */
 function lifeOf(rule: RepeatRule, clocks: readonly number[], steps: readonly Step[]) {
   vi.setSystemTime(start);
   const task = makeTask('Water', {
-    ...{ scheduledFor: '2026-03-02', scheduledStart: '08:00', deadline: '2026-03-03', repeat: rule },
+    ...{ scheduledFor: '2027-08-02', scheduledStart: '08:00', deadline: '2027-08-03', repeat: rule },
     remindRule: { at: 'start', minutesBefore: 15 },
   });
   let account = upgradePlan(makePlan({ tasks: [task] }));
   const first = account;
   let known: ReadonlySet<Pressed> = new Set();
-  const inStep = () => ({
-    base: account,
-    store: openStore(account),
-    known: new Set(known),
-    isAhead: false,
-  });
+  const inStep = () => ({ base: account, store: openStore(account), known: new Set(known), isAhead: false });
   const devices = clocks.map(inStep);
   const sync = (at: number) => {
     const device = devices[at];
@@ -95,15 +121,22 @@ function lifeOf(rule: RepeatRule, clocks: readonly number[], steps: readonly Ste
     vi.setSystemTime(written);
     const device = devices[at];
     const open = device && (kind === 'untick' ? lastDoneIn : openIn)(device.store.data);
-    // What counts from when it was done is not done days ahead.
-    const isAhead = rule.from === 'completed' && String(open?.scheduledFor) > todayKey();
     if (kind === 'sync') sync(at);
-    else if (open && !(isAhead && (kind === 'tick' || kind === 'skip'))) {
-      const day = String(open.scheduledFor);
-      const sameDay = onDay(device.store.data, day).length - 1;
-      const press = { kind, word: `w${index}`, at: written, day, sameDay, known: new Set(device.known) };
-      allPresses[kind](device.store, open, press.word);
-      device.known.add(press);
+    else if (open && isPressed(kind, device.store.data, open)) {
+      const { data } = device.store;
+      const nextDay = laterDayOf(data, open, addDays(String(open.scheduledFor), 1));
+      const isLate = nextDay !== undefined && nextDay <= todayKey();
+      const word = `w${index}`;
+      presses[kind](device.store, open, word);
+      // Each is a press of its own, which is over before the next one.
+      device.store.newestUndo();
+      // An answer is for the last day that has reminded.
+      const isAnswer = kind === 'answer its last reminder';
+      const its = (isAnswer && recordById(device.store.data.tasks, open.id)) || open;
+      const [usual, day] = [String(usualDay(its)), String(its.scheduledFor)];
+      const sameDay = ofDay(data, usual).filter(({ id }) => id !== open.id).length;
+      const press = { kind, word, at: written, day, usual, sameDay, isLate };
+      device.known.add({ ...press, known: new Set(device.known) });
       device.isAhead = true;
     }
   }
@@ -128,32 +161,47 @@ function inOrder(pressed: readonly Pressed[]): Pressed[] {
 /** The plan of a single device on which everything was pressed. */
 function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocument {
   const store = openStore(first);
-  const bringTo = (task: Task, day: string) =>
-    store.updateTask(task.id, { ...occurrenceOn(task, day), movedDay: undefined });
-  /** Brings the open task to a later day of its series. */
-  const goOn = (day: string | null | undefined) => {
-    const open = openIn(store.data);
-    if (open && day && day > String(open.scheduledFor)) bringTo(open, day);
+  const bringTo = ({ id }: Task, usual: string, day = usual) => {
+    const task = recordById(store.data.tasks, id);
+    if (task) store.updateTask(id, { ...occurrenceOn(task, usual), movedDay: undefined });
+    if (day !== usual) store.pushTaskWith(id, day, '12:00');
   };
-  for (const { kind, word, at, day, sameDay } of inOrder(pressed)) {
+  let timed: Pressed | undefined;
+  for (const press of inOrder(pressed)) {
+    const { kind, word, at, day, usual, sameDay, known } = press;
     vi.setSystemTime(at);
     const open = openIn(store.data);
     if (!open) continue;
-    const its = onDay(store.data, day)[sameDay] ?? open;
-    if (kind !== 'tick' && kind !== 'skip') allPresses[kind](store, open, word);
+    const [own, ownDay] = [String(usualDay(open)), String(open.scheduledFor)];
+    const its = ofDay(store.data, usual)[sameDay] ?? open;
+    if (kind === 'put it off') {
+      const isPast = store.data.tasks.some(
+        (task) => task.status !== 'open' && String(usualDay(task)) >= usual,
+      );
+      if (its.status !== 'open' || isPast) continue;
+      bringTo(its, usual, day);
+      presses[kind](store, recordById(store.data.tasks, its.id) ?? its, word);
+    } else if (kind === 'give it a time') {
+      // Clocks decide between two starts, unless one was chosen in place of the other.
+      if (timed && !known.has(timed) && at < timed.at) continue;
+      timed = press;
+      presses[kind](store, open, word);
+    } else if (!isOneOf(ending, kind)) presses[kind](store, open, word);
     else if (its.status === 'open') {
-      const isOther = day !== its.scheduledFor;
-      if (isOther) bringTo(its, day);
-      allPresses[kind](store, its, word);
+      if (day !== ownDay) bringTo(its, usual, day);
+      presses[kind === 'skip' ? kind : 'tick'](store, its, word);
       // One for a day that was left out doesn't bring back the days after it.
-      if (isOther) goOn(open.scheduledFor);
+      const next = openIn(store.data);
+      const isBack = own !== ownDay || own > String(next?.scheduledFor);
+      if (next && own > usual && isBack) bringTo(next, own, ownDay);
     } else {
       // What one has skipped and another has done is done.
-      if (kind === 'tick' && its.status === 'released') store.toggleTaskDone(its.id);
-      // Whoever ticks late has nothing left to do before that.
-      const today = todayKey();
+      if (kind !== 'skip' && its.status === 'released') store.toggleTaskDone(its.id);
+      // Whoever ticks late has nothing left to do before that, but for what was put off.
       const undone = { ...its, seriesDone: (its.seriesDone ?? 1) - 1 };
-      goOn(nextInSeries(store.data, undone, kind === 'skip' && day > today ? day : today)?.scheduledFor);
+      const doneOn = kind === 'skip' && day > todayKey() ? day : todayKey();
+      const next = nextInSeries(store.data, undone, doneOn)?.scheduledFor;
+      if (next && next > own && own === ownDay) bringTo(open, next);
     }
   }
   return store.data;
@@ -162,18 +210,17 @@ function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocu
 const wordsOf = ({ steps = [], note }: Task): string[] =>
   [...steps.map(({ text }) => text), ...(note ?? '').split('\n')].filter(Boolean).sort();
 
-const told = ({ tasks }: PlanDocument, end: string): string[] =>
+/** The tasks in a few words. Without `days`, an open one can have any day. */
+const told = ({ tasks }: PlanDocument, end: string, days = true): string[] =>
   tasks
     .map((task) => {
       const { status, scheduledFor, scheduledStart, deadline, remindAt } = task;
       const isOpen = status === 'open';
       // A reminder that is over makes no difference any more.
       const isAhead = String(remindAt) > end;
-      return [
-        status,
-        scheduledFor,
-        ...(isOpen ? [scheduledStart, `due ${deadline}`, isAhead ? remindAt : '', ...wordsOf(task)] : []),
-      ].join(' ');
+      const when = [scheduledFor, scheduledStart, `due ${deadline}`, isAhead ? remindAt : ''];
+      const open = [...(days ? when : []), ...wordsOf(task)];
+      return [status, ...(isOpen ? open : [usualDay(task)])].join(' ');
     })
     .sort();
 
@@ -189,17 +236,17 @@ test('a series ends after the last of its days, whichever device has done which,
   ];
   const daysOf = ({ plan }: ReturnType<typeof lifeOf>) =>
     plan.tasks.map(({ status, scheduledFor }) => `${status} ${scheduledFor}`).sort();
-  const done = ['done 2026-03-02', 'done 2026-03-03', 'done 2026-03-05'];
+  const done = ['done 2027-08-02', 'done 2027-08-03', 'done 2027-08-05'];
   expect(daysOf(lifeOf(rule, [0, 0], steps))).toEqual(done);
   expect(daysOf(lifeOf(rule, [0, 0], [...steps, [1, 'write a note', 0]]))).toEqual([
     ...done,
-    'open 2026-03-06',
+    'open 2027-08-06',
   ]);
 });
 
 /** The rule, the clocks and the steps of a random life, with some further presses. */
 function someLife(...more: readonly Kind[]) {
-  const kinds = [...(Object.keys(presses) as Kind[]), 'tick', ...more, 'sync', 'sync'] as const;
+  const kinds = [...ending, 'tick', ...writing, ...more, 'sync', 'sync'] as const;
   const step = fc.tuple(fc.nat(2), fc.constantFrom(...kinds), fc.constantFrom(0, 0, 1, 24, 72));
   // No two presses have the same time: either order of these would do.
   const clock = fc.constantFrom(0, 0, -3.5 * minute, 10.5 * minute, -30.1 * hour);
@@ -210,37 +257,69 @@ function someLife(...more: readonly Kind[]) {
   ] as const;
 }
 
-test('a series that several devices have gone on with is as if one had done it all', () => {
+// A start belongs to its day: if two devices change both, it comes from the one whose day stays. So no life has both.
+test.each(['give it a time', 'put it off'] as const)(
+  'a series that several devices have gone on with is as if one had done it all, also when some %s',
+  (kind) => {
+    setClock(new Date(start).toISOString());
+    fc.assert(
+      fc.property(...someLife(kind), (rule, clocks, steps) => {
+        const { first, plan, pressed, end } = lifeOf(rule, clocks, steps);
+        // What one has put off and another has ticked late can be open for either day.
+        const days = kind !== 'put it off' || !pressed.some(({ isLate }) => isLate);
+        expect(told(plan, end, days)).toEqual(told(onOneDevice(first, pressed), end, days));
+      }),
+      { numRuns },
+    );
+  },
+  6_000_000,
+);
+
+test('a series that was unticked on some devices goes on once, with all that was written and all other ticks', () => {
   setClock(new Date(start).toISOString());
   fc.assert(
-    fc.property(...someLife(), (rule, clocks, steps) => {
-      const { first, plan, pressed, end } = lifeOf(rule, clocks, steps);
-      expect(told(plan, end)).toEqual(told(onOneDevice(first, pressed), end));
+    fc.property(...someLife('untick', 'untick', 'put it off', 'give it a time'), (rule, clocks, steps) => {
+      const { plan, pressed } = lifeOf(rule, clocks, steps);
+      const unticked = pressed.filter(({ kind }) => kind === 'untick');
+      const done = plan.tasks.filter(({ status }) => status === 'done').map(usualDay);
+      const ticked = pressed.filter(({ kind }) => kind === 'tick');
+      // A tick and an untick that did not know of each other are not judged here.
+      const isKept = (tick: Pressed) =>
+        unticked.every((one) => tick.known.has(one) || (one.known.has(tick) && one.usual !== tick.usual));
+      expect(done).toEqual(expect.arrayContaining(ticked.filter(isKept).map(({ usual }) => usual)));
+
+      const followed = new Set(plan.tasks.map(({ spawnedFrom }) => spawnedFrom));
+      const last = plan.tasks.filter(({ id }) => !followed.has(id));
+      expect(last.map(({ status }) => status)).toEqual(['open']);
+      // An unticked task stands beside the next one only if somebody has used that.
+      const isUnused = (next: Task) => {
+        const before = recordById(plan.tasks, next.spawnedFrom);
+        return before?.status === 'open' && isUntouchedNext(next, before);
+      };
+      expect(plan.tasks.filter(isUnused)).toEqual([]);
+      const written = pressed.filter(({ kind }) => isOneOf(writing, kind));
+      expect(last.flatMap(wordsOf)).toEqual(written.map(({ word }) => word).sort());
     }),
     { numRuns },
   );
 }, 6_000_000);
 
-test('a series that was unticked on some devices goes on once, with all that was written and all other ticks', () => {
+test('what was written in a series that some devices have deleted is in its tasks or in the trash', () => {
   setClock(new Date(start).toISOString());
   fc.assert(
-    fc.property(...someLife('untick', 'untick'), (rule, clocks, steps) => {
+    fc.property(...someLife('delete the series'), (rule, clocks, steps) => {
       const { plan, pressed } = lifeOf(rule, clocks, steps);
-      const unticked = pressed.filter(({ kind }) => kind === 'untick');
-      const done = plan.tasks
-        .filter(({ status }) => status === 'done')
-        .map(({ scheduledFor }) => scheduledFor);
-      const ticked = pressed.filter(({ kind }) => kind === 'tick');
-      // A tick and an untick that did not know of each other are not judged here.
-      const isKept = (tick: Pressed) =>
-        unticked.every((one) => tick.known.has(one) || (one.known.has(tick) && one.day !== tick.day));
-      expect(done).toEqual(expect.arrayContaining(ticked.filter(isKept).map(({ day }) => day)));
-
-      const followed = new Set(plan.tasks.map(({ spawnedFrom }) => spawnedFrom));
-      const last = plan.tasks.filter(({ id }) => !followed.has(id));
-      expect(last.map(({ status }) => status)).toEqual(['open']);
-      const written = pressed.filter(({ kind }) => kind === 'add a step' || kind === 'write a note');
-      expect(last.flatMap(wordsOf)).toEqual(written.map(({ word }) => word).sort());
+      const trashed = (plan.trash ?? []).flatMap((entry) => entry?.changes ?? []);
+      const deleted = trashed.flatMap((change) =>
+        isRemoval(change) ? (change.before as unknown as Task) : [],
+      );
+      const found = new Set([...plan.tasks, ...deleted].flatMap(wordsOf));
+      // Whoever deletes a series also deletes what was known to be in it.
+      const deletions = pressed.filter(({ kind }) => kind === 'delete the series');
+      const written = pressed
+        .filter(({ kind }) => isOneOf(writing, kind))
+        .filter((press) => !deletions.some(({ known }) => known.has(press)));
+      expect(written.filter(({ word }) => !found.has(word))).toEqual([]);
     }),
     { numRuns },
   );

@@ -166,6 +166,7 @@ export const taskOperations = {
       this.spawnNext(task, upTo ? addDays(upTo, 1) : dateKeyOf(task.doneAt));
       if (upTo) {
         Object.assign(task, occurrenceOn(task, upTo));
+        delete task.movedDay;
         markOwnTime(this.data, task);
       }
     }
