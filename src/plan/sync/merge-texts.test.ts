@@ -94,6 +94,7 @@ test.each([
     'Go\nBring wood now\nEat',
   ],
   ['shortened there', 'Eat\nPack the tent', 'Eat\nPack the', 'Eat\nPack the tent\nGo', 'Eat\nPack the\nGo'],
+  ['followed by a blank there', '', 'Pack the', 'Pack the ', 'Pack the '],
 ])('a line that both have since an older text is there once: %s', (_, older, one, other, merged) => {
   expect(mergePlainTexts(older, one, other, true)).toBe(merged);
   expect(mergePlainTexts(older, other, one, true)).toBe(merged);

@@ -262,11 +262,11 @@ const keepBoth: Clash = (base, one, other) =>
     ? base.flatMap((line, index) => mergeLine(line, one[index] ?? '', other[index] ?? ''))
     : linesOfBoth(one, other);
 
-/** The line that a line has become, if somebody has typed on in it. */
+/** The longer line that a line has become, if somebody has typed on in it. */
 function laterOf(line: string, others: Pieces): string | undefined {
   if (!withoutTags(line) || others.includes(line)) return undefined;
   const start = startOf(line);
-  return others.find((other) => other.startsWith(start));
+  return others.find((other) => other.length > line.length && other.startsWith(start));
 }
 
 /** What two sides have gone on from, if they have more in common than an older text: that and their common lines. */
