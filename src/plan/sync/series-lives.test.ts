@@ -265,8 +265,11 @@ test.each(['give it a time', 'put it off'] as const)(
     fc.assert(
       fc.property(...someLife(kind), (rule, clocks, steps) => {
         const { first, plan, pressed, end } = lifeOf(rule, clocks, steps);
-        // What one has put off and another has ticked late can be open for either day.
-        const days = kind !== 'put it off' || !pressed.some(({ isLate }) => isLate);
+        // What was put off on two devices, or ticked late on another one, can be open for either day.
+        const putOff = pressed.filter((press) => press.kind === 'put it off');
+        const isApart = (one: Pressed) =>
+          putOff.some((other) => one !== other && !one.known.has(other) && !other.known.has(one));
+        const days = putOff.length === 0 || !(pressed.some(({ isLate }) => isLate) || putOff.some(isApart));
         expect(told(plan, end, days)).toEqual(told(onOneDevice(first, pressed), end, days));
       }),
       { numRuns },
