@@ -117,7 +117,8 @@ const forReminder = (task: Fields, field: string): unknown =>
     : (task[field] ?? null);
 
 /**
- * A merged task with the reminder that follows from its day, if one side has changed the day and the other the reminder.
+ * A merged task with the reminder that follows from its day, if one side has changed the day and the other the
+ * reminder.
  * One that was put off on that day stays so, because somebody counts on it.
  */
 function withReminder(merged: Fields, before: Copy | undefined, winner: Copy, loser: Copy): Fields {
@@ -181,7 +182,7 @@ function mergeField(
 }
 
 /**
- * The copy that has heard last what others have chosen on a share, if that is later than any change of the other copy. It
+ * The copy that has heard last what others have chosen on a share, if that is later than any change of the other. It
  * counts even if it is what was there before: one device may take in a choice that is taken back before the next one
  * hears of it. Texts and values with parts are merged in another way.
  */

@@ -13,7 +13,7 @@ const mostWork = 4_000_000;
 /** Lines that have this part of their letters or words in common are versions of the same line. */
 const mostlyAlike = 0.75;
 
-/** For each piece of a text, its place in another text, or −1 if it is not there. The places are in ascending order. */
+/** For each piece of a text, its place in another text, or −1 if it is not there. The places ascend. */
 function placesIn(text: Pieces, other: Pieces): number[] {
   const places = text.map(() => -1);
   let start = 0;
@@ -240,7 +240,7 @@ const lineEditsOf = (base: Pieces, text: Pieces): Edit[] =>
     ];
   });
 
-/** The lines of two texts. One that both have was copied from one to the other by an earlier merge, and is there once. */
+/** The lines of two texts. One that both have was copied from one to the other by an earlier merge, and stays once. */
 function linesOfBoth(one: Pieces, other: Pieces): Pieces {
   const [first = [], second = []] = [one, other].sort((a, b) => (a.join('') < b.join('') ? -1 : 1));
   const places = placesIn(first, second).map((place, at) => (first[at]?.trim() ? place : -1));

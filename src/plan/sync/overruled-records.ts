@@ -14,8 +14,8 @@ export function keepOverruled(plan: PlanDocument, { overruled, ...notes }: Merge
 }
 
 /**
- * Adds the last changes to a record that is already in the trash, or the record to the entry of the one with which it was
- * removed. Returns false if there is no such entry.
+ * Adds the last changes to a record that is already in the trash, or the record to the entry of the one with which it
+ * was removed. Returns false if there is no such entry.
  */
 function addToTrashed(
   plan: PlanDocument,

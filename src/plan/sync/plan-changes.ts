@@ -107,10 +107,7 @@ function changedValue(value: unknown, change: KeyChange, side: keyof Sides): unk
 }
 
 /** A list with more items, each at the place that it is to have in the result. */
-export function putInPlaces<Item>(
-  items: readonly Item[],
-  added: readonly { at: number; item: Item }[],
-): Item[] {
+function putInPlaces<Item>(items: readonly Item[], added: readonly { at: number; item: Item }[]): Item[] {
   const waiting = added.toSorted((a, b) => b.at - a.at);
   const all: Item[] = [];
   const putDue = (place: number) => {

@@ -17,9 +17,9 @@ import { mergeRecordFromBase } from './merge-record-from-base.ts';
 import { lastChange, later, type MergeNotes } from './merge-records.ts';
 import { alike, type Fields } from './merge-values.ts';
 
-// After a merge, a series is what it would be if everything had been done on one device. So what each side has done is done
-// again, day by day, on the task that was open when both were the same: a tick counts for the day that its task had there,
-// a day that both have ticked counts once, and what was changed in a task goes on to those after it.
+// After a merge, a series is what it would be if everything had been done on one device. So what each side has done is
+// done again, day by day, on the task that was open when both were the same: a tick counts for the day that its task
+// had there, a day that both have ticked counts once, and what was changed in a task goes on to those after it.
 
 /** A task of one side, and what it was before that side changed it. */
 interface Change {
@@ -61,8 +61,8 @@ export function withSeriesAsOne(
     const [side, other, { open }] = sides[0] ? [mine, theirs, courses[0]] : [theirs, mine, courses[1]];
     const isLeft = open && sides.includes(undefined) && !recordById(other.tasks, open.after.id);
     const previous = isLeft && recordById(side.tasks, open.after.spawnedFrom);
-    // Whoever deleted the series did not know of its next task, nor did one who has unticked the task before it know that
-    // another device had ticked that, too. If nobody has used it, it goes.
+    // Whoever deleted the series, or unticked the task before this one, did not know that others went on with it. If
+    // nobody has used it, it goes.
     if (previous && (isDeleted || open.after.id === first.id) && isUntouchedNext(open.after, previous)) {
       const record = { ...open.after };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };

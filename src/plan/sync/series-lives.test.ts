@@ -20,8 +20,9 @@ import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
 
-// Two or three devices go on with one series, each without the others for a while, and some with a wrong clock. In the end,
-// the series is what it would be if everything had been pressed on one device, in the order of the times that they wrote.
+// Two or three devices go on with one series, each without the others for a while, and some with a wrong clock. In the
+// end, the series is what it would be if everything had been pressed on one device, in the order of the times that they
+// wrote.
 
 const numRuns = Number(process.env.ORVANE_RUNS) || 200;
 const minute = 60_000;
