@@ -193,6 +193,21 @@ test('a note that was written on in two places has the words of both, in plain t
   }
 });
 
+test('what was added to a description stays when the rest was taken back in the other place', () => {
+  const plan = (at: string, note: Partial<Task>) =>
+    makePlan({
+      tasks: [
+        makeTask('Camp', { ...note, updatedAt: `2026-03-0${at}`, fieldAt: { note: `2026-03-0${at}` } }),
+      ],
+    });
+  const base = plan('1', { note: 'Bus 8:00' });
+  const mine = plan('2', { note: 'Bus 8:00\nInsulin' });
+  const theirs = plan('3', {});
+  for (const merged of [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)]) {
+    expect(merged.tasks).toMatchObject([{ note: 'Insulin' }]);
+  }
+});
+
 test('a name or step that was changed in two places is one that somebody wrote, with the later change', () => {
   const plan = (at: string, title: string, ...steps: string[]) =>
     makePlan({
@@ -490,6 +505,16 @@ test('deleting a task also removes its Google task, even if that was not known y
   expect(mergeFromBase(plan({}), linked, plan())).toMatchObject({ tasks: [], gtaskGone: gone });
   // Whoever knew of the Google task has already decided about it.
   expect(mergeFromBase(linked, plan(), linked).gtaskGone ?? []).toEqual([]);
+});
+
+test('a Google task that one side has made in place of another is no copy when the other side changes the task', () => {
+  const plan = (fields: Partial<Task>) => makePlan({ tasks: [makeTask('Milk', fields)] });
+  const before = { gtaskId: 'g-1', gtaskList: 'G' };
+  const moved = plan({ gtaskId: 'h-1', gtaskList: 'H' });
+  const changed = plan({ ...before, note: 'Fresh', updatedAt: '2026-03-02' });
+  const merged = mergeFromBase(plan(before), moved, changed);
+  expect(merged.tasks).toMatchObject([{ gtaskId: 'h-1', note: 'Fresh' }]);
+  expect(merged.gtaskGone ?? []).toEqual([]);
 });
 
 test('a change that others made on a share, and that either side has taken in, does not count as new after the merge', () => {

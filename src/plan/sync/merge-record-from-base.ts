@@ -90,7 +90,7 @@ export function mergeRecordFromBase(
     const side = [winner, loser].find((copy) => copy.html === html);
     merged.body = side ? side.body : htmlToPlainText(html);
   }
-  if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(winner, loser));
+  if (loser.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskCopy(merged, loser));
   if (before && merged.dayStart) merged.dayStart = mergeDayStart(merged, before, winner, loser);
   return sinceEarlierGoogleSync(
     sinceEarlierGoogleSync(withReminder(merged, before, winner, loser), winner),

@@ -349,10 +349,12 @@ export function mergeWritten(
   other: unknown,
   isOlder = base === undefined,
 ): string | undefined {
-  if (typeof one !== 'string' || typeof other !== 'string') return undefined;
   if (one === other || one === base || other === base || !Object.hasOwn(ownTextFields, field))
     return undefined;
-  return ownTextFields[field]?.(String(base ?? ''), one, other, isOlder);
+  // A text that was taken back may leave no field.
+  const [mine, theirs] = [one ?? '', other ?? ''];
+  if (typeof mine !== 'string' || typeof theirs !== 'string') return undefined;
+  return ownTextFields[field]?.(String(base ?? ''), mine, theirs, isOlder);
 }
 
 /** The words that two sides have written in a block of a page; undefined when at most one of them did. */
