@@ -1,6 +1,8 @@
 import { retieOutlived } from '#plan/changes/lost-ties.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { stampedCollections } from '#plan/document/stamped-collections.ts';
+import type { Task } from '#plan/document/task-types.ts';
+import { passedOn } from '#plan/tasks/task-series.ts';
 import { addCopies, joinDefaultLists, mergeNotifiedAndGone } from './merge-documents.ts';
 import { mergeOtherKey } from './merge-layouts.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
@@ -69,11 +71,10 @@ function mergeRecordLists(
   if (!old || !own || !other) return mergeJsonValues(base[key], mine[key], theirs[key]);
   return mergeItems(old, own, other, (name) => {
     const [before, ours, others] = [old.get(name), own.get(name), other.get(name)];
-    // Both sides can have made the next task of a series, and have written in it.
-    const made = ours?.spawnedFrom ? {} : undefined;
-    if (ours && others) return mergeRecordFromBase(before ?? made, ours, others, notes);
     const only = ours ?? others;
     if (!only) return undefined;
+    const from = before ?? takenOver(old, only);
+    if (ours && others) return mergeRecordFromBase(from, ours, others, notes);
     // If one side has not changed it and the other lacks it, it was removed there.
     const isUnchanged = before && alike(signedPart(only, unsigned), signedPart(before, unsigned));
     // On a share, it can have changed by what others wrote there. Deleting it counts for them, too.
@@ -84,9 +85,15 @@ function mergeRecordLists(
     if (only.gtaskId !== before?.gtaskId) notes.copies.push(...googleTaskOfRemoved(only));
     // Both sides can have made the same record, such as the next task of a series.
     const isWritten = before ? !isUnchanged : only.updatedAt !== only.createdAt;
-    if (isWritten) notes.overruled.push({ key, before, record: only });
+    if (isWritten) notes.overruled.push({ key, before: from, record: only });
     return undefined;
   });
+}
+
+/** What the next task of a series took over from the one before it. Both sides can have made it, and gone on from there. */
+function takenOver(old: ReadonlyMap<string, Fields>, { spawnedFrom }: Fields): Fields | undefined {
+  if (!spawnedFrom) return undefined;
+  return { ...passedOn((old.get(String(spawnedFrom)) ?? {}) as unknown as Task) };
 }
 
 /**

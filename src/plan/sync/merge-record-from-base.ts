@@ -117,9 +117,8 @@ const forReminder = (task: Fields, field: string): unknown =>
     : (task[field] ?? null);
 
 /**
- * A merged task with the reminder that follows from its day, if one side has changed the day and the other the
- * reminder.
- * One that was put off on that day stays so, because somebody counts on it.
+ * A merged task, with a reminder for its day if one side has changed the day and the other the reminder. One that was
+ * put off on that day stays so, because somebody counts on it.
  */
 function withReminder(merged: Fields, before: Copy | undefined, winner: Copy, loser: Copy): Fields {
   if (!('scheduledFor' in merged)) return merged;
@@ -165,10 +164,7 @@ function mergeField(
   const restored = before && restoredOnShare(field, winner, loser);
   if (restored) return restored[field];
   // A deadline that nobody has chosen has come with the day.
-  const isOfDay =
-    field === 'deadline' &&
-    before &&
-    [winner, loser].every((copy) => changeOf(field, copy) === changeOf(field, before));
+  const isOfDay = field === 'deadline' && changeOf(field, winner) === changeOf(field, loser);
   const leader = isOfDay ? 'scheduledFor' : leadingFields[field];
   // If only one side has changed the leading field, the later change of this one can be on the other side.
   const isFree = !leader || (before && !isContested(leader, before, winner, loser));

@@ -30,12 +30,7 @@ function addToTrashed(
     if (!isIts(change)) return change;
     if (along) return [change, removalOf(key, record)];
     const trashed = change.before as Readonly<Record<string, unknown>>;
-    // What both have made, such as the next task of a series, has the parts of both.
-    const merged = mergeRecordFromBase(before ?? {}, trashed, record, {
-      ...notes,
-      copies: [],
-      overruled: [],
-    });
+    const merged = mergeRecordFromBase(before, trashed, record, { ...notes, copies: [], overruled: [] });
     return { ...change, before: merged };
   });
   plan.trash = plan.trash?.map((each) => (each === entry ? { ...entry, changes } : each)) ?? [];

@@ -103,6 +103,17 @@ test.each<[string, Step[], string[]]>([
     ['done 2027-08-02', 'open 2027-08-09 due 2027-08-03'],
   ],
   [
+    'was moved where it was not known that the other device had ticked it late',
+    [
+      ['desk', 'tick'],
+      ['desk', 'sync'],
+      ['phone', 'tick', 3],
+      ['phone', 'sync'],
+      ['desk', 'move to the 9th'],
+    ],
+    ['done 2027-08-02', 'open 2027-08-09 due 2027-08-03'],
+  ],
+  [
     'was ticked on one device after the other had moved it',
     [
       ['phone', 'move to the 9th'],
@@ -159,7 +170,8 @@ test.each<[string, Step[], string[]]>([
   ],
 ])('a series goes on on the right day when it %s', (_, steps, expected) => {
   setClock('2027-08-02T10:00:00.000Z');
-  const { tasks } = planAfter(steps, mergeFromBase);
+  const { tasks, trash } = planAfter(steps, mergeFromBase);
+  expect(trash ?? []).toEqual([]);
   const told = tasks.map(({ status, scheduledFor, deadline }) =>
     [status, scheduledFor, ...(deadline === scheduledFor ? [] : ['due', deadline])].join(' '),
   );
@@ -194,30 +206,57 @@ test('what was written in the next task of a series is in the trash if another d
     store.toggleTaskDone(water.id);
     return store;
   }) as [PlanStore, PlanStore];
-  phone.updateTask(openIn(phone.data)?.id ?? '', { note: 'Ferns twice' });
+  phone.addStep(openIn(phone.data)?.id ?? '', 'Ferns twice');
   vi.setSystemTime(Date.now() + minute);
+  desk.addStep(openIn(desk.data)?.id ?? '', 'Roses');
+  await Promise.resolve();
   desk.deleteTask(openIn(desk.data)?.id ?? '');
   await Promise.resolve();
   for (const sides of [[desk, phone] as const, [phone, desk] as const]) {
     const { tasks, trash } = mergeFromBase(base, sides[0].data, sides[1].data);
     expect([openIn({ ...base, tasks }), trash?.length]).toEqual([undefined, 1]);
-    expect(JSON.stringify(trash)).toContain('Ferns twice');
+    expect(JSON.stringify(trash)).toMatch(/Roses.*Ferns twice|Ferns twice.*Roses/);
   }
 });
 
-test('what one device has written in the next task of a deleted series stays when a third one, which has made it too, syncs', () => {
+test('what two devices have changed in the next task of a series that a third one has deleted stays', () => {
   setClock('2027-08-02T10:00:00.000Z');
-  const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
+  const steps = [{ id: 'st-can', text: 'Fill the can', done: false, order: 0 }];
+  const base = upgradePlan(makePlan({ tasks: [{ ...structuredClone(water), steps, note: 'Roses' }] }));
   const open = () => new PlanStore(structuredClone(base), { save: async () => {} });
   const [desk, phone, tablet] = [open(), open(), open()];
   for (const store of [phone, tablet]) store.toggleTaskDone(water.id);
   vi.setSystemTime(Date.now() + minute);
   desk.deleteTask(water.id);
   vi.setSystemTime(Date.now() + minute);
-  phone.addStep(openIn(phone.data)?.id ?? '', 'Ferns twice');
+  const { id = '' } = openIn(phone.data) ?? {};
+  phone.removeStep(id, 'st-can');
+  phone.addStep(id, 'Ferns twice');
+  phone.updateTask(id, { note: 'Roses and ferns' });
+  vi.setSystemTime(Date.now() + minute);
+  tablet.addStep(id, 'Close the tap');
   const account = upgradePlan(mergeFromBase(base, desk.data, phone.data));
-  const merged = mergeFromBase(base, tablet.data, account);
-  expect(openIn(merged)?.steps).toMatchObject([{ text: 'Ferns twice' }]);
+  const next = openIn(mergeFromBase(base, tablet.data, account));
+  expect(next?.steps?.map(({ text }) => text).sort()).toEqual(['Close the tap', 'Ferns twice']);
+  expect(next?.note).toBe('Roses and ferns');
+});
+
+test.each<[string, (store: PlanStore) => void]>([
+  ['its series was deleted', (store) => store.deleteTask(openIn(store.data)?.id ?? '')],
+  ['the one before it was unticked', (store) => store.toggleTaskDone(water.id)],
+])('a task that is gone because %s takes along its Google task, which was not known there', (_, press) => {
+  setClock('2027-08-02T10:00:00.000Z');
+  const desk = new PlanStore(upgradePlan(makePlan({ tasks: [structuredClone(water)] })), {
+    save: async () => {},
+  });
+  desk.toggleTaskDone(water.id);
+  const base = structuredClone(desk.data);
+  const linked = { gtaskId: 'g-1', gtaskList: 'G' };
+  const tasks = base.tasks.map((task) => (task.status === 'open' ? { ...task, ...linked } : task));
+  vi.setSystemTime(Date.now() + minute);
+  press(desk);
+  const merged = mergeFromBase(base, desk.data, { ...base, tasks });
+  expect(merged.gtaskGone).toMatchObject([{ id: 'g-1', list: 'G', why: 'deleted' }]);
 });
 
 test('a start for one day does not take back the usual one that the other device has changed', () => {

@@ -14,7 +14,7 @@ import {
   usualStart,
 } from '#plan/tasks/task-series.ts';
 import { mergeRecordFromBase } from './merge-record-from-base.ts';
-import { lastChange, later, type MergeNotes } from './merge-records.ts';
+import { googleTaskOfRemoved, lastChange, later, type MergeNotes } from './merge-records.ts';
 import { alike, type Fields } from './merge-values.ts';
 
 // After a merge, a series is what it would be if everything had been done on one device. So what each side has done is
@@ -67,6 +67,9 @@ export function withSeriesAsOne(
       const record = { ...open.after };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
       gone.set(record.id, later(at, lastChange(record)));
+      if (record.gtaskId !== recordById(base.tasks, record.id)?.gtaskId) {
+        notes.copies.push(...googleTaskOfRemoved(record));
+      }
       if (record.id !== first.id) notes.overruled.push({ key: 'tasks', record, along: first.id });
     } else if (!isDeleted) {
       for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
@@ -126,10 +129,8 @@ function madeAfter(
 }
 
 /** Whether somebody has chosen another day. */
-function isChosen({ before, after }: Change): boolean {
-  const chosenAt = after.fieldAt?.scheduledFor;
-  return chosenAt !== undefined && chosenAt !== before.fieldAt?.scheduledFor;
-}
+const isChosen = ({ before, after }: Change): boolean =>
+  before.fieldAt?.scheduledFor !== after.fieldAt?.scheduledFor;
 
 /** The day that a task has in its series, or had there before somebody moved it with all that follow. */
 function usualDayOf(change: Change): string {
@@ -158,7 +159,7 @@ function doneAgain(
     // A late tick can have brought it to a later day.
     const knownDay = usualDay(open.after.movedDay ? open.after : open.before) ?? '';
     const over = turns.find((turn) => !turn[side] && dayOf(turn) >= knownDay);
-    if (!over || day > dayOf(over)) reached.push(day);
+    reached.push(day);
     // The other side has done it for the day that it had before it was moved.
     if (over) over[side] = { ...open, after: onDayOf(open.after, open.before) };
     else last[side] = open;

@@ -38,10 +38,6 @@ const rules: readonly RepeatRule[] = [
 
 const openStore = (plan: PlanDocument) => new PlanStore(structuredClone(plan), { save: async () => {} });
 
-/** The tasks that have a day in their series. */
-const ofDay = ({ tasks }: PlanDocument, usual: string): Task[] =>
-  tasks.filter((task) => usualDay(task) === usual);
-
 /** What can be pressed at the open task, or at the last one that is done. */
 const presses = {
   tick: (store: PlanStore, { id }: Task, _word: string) => store.toggleTaskDone(id),
@@ -71,10 +67,9 @@ interface Pressed {
   word: string;
   /** What the clock of the device showed. */
   at: number;
-  /** The day that the task had there, the one in its series, and how many others had that before. */
+  /** The day that the task had there, and the one in its series. */
   day: string;
   usual: string;
-  sameDay: number;
   /** Whether the next day of the series had come. */
   isLate: boolean;
   /** What the device knew of. */
@@ -135,8 +130,7 @@ function lifeOf(rule: RepeatRule, clocks: readonly number[], steps: readonly Ste
       const isAnswer = kind === 'answer its last reminder';
       const its = (isAnswer && recordById(device.store.data.tasks, open.id)) || open;
       const [usual, day] = [String(usualDay(its)), String(its.scheduledFor)];
-      const sameDay = ofDay(data, usual).filter(({ id }) => id !== open.id).length;
-      const press = { kind, word, at: written, day, usual, sameDay, isLate };
+      const press = { kind, word, at: written, day, usual, isLate };
       device.known.add({ ...press, known: new Set(device.known) });
       device.isAhead = true;
     }
@@ -169,12 +163,12 @@ function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocu
   };
   let timed: Pressed | undefined;
   for (const press of inOrder(pressed)) {
-    const { kind, word, at, day, usual, sameDay, known } = press;
+    const { kind, word, at, day, usual, known } = press;
     vi.setSystemTime(at);
     const open = openIn(store.data);
     if (!open) continue;
     const [own, ownDay] = [String(usualDay(open)), String(open.scheduledFor)];
-    const its = ofDay(store.data, usual)[sameDay] ?? open;
+    const its = store.data.tasks.find((task) => usualDay(task) === usual) ?? open;
     if (kind === 'put it off') {
       const isPast = store.data.tasks.some(
         (task) => task.status !== 'open' && String(usualDay(task)) >= usual,
@@ -198,11 +192,9 @@ function onOneDevice(first: PlanDocument, pressed: readonly Pressed[]): PlanDocu
     } else {
       // What one has skipped and another has done is done.
       if (kind !== 'skip' && its.status === 'released') store.toggleTaskDone(its.id);
-      // Whoever ticks late has nothing left to do before that, but for what was put off.
-      const undone = { ...its, seriesDone: (its.seriesDone ?? 1) - 1 };
-      const doneOn = kind === 'skip' && day > todayKey() ? day : todayKey();
-      const next = nextInSeries(store.data, undone, doneOn)?.scheduledFor;
-      if (next && next > own && own === ownDay) bringTo(open, next);
+      // Whoever ticks late has nothing left to do before that.
+      const next = nextInSeries(store.data, its, todayKey())?.scheduledFor;
+      if (next && next > own) bringTo(open, next);
     }
   }
   return store.data;
@@ -243,6 +235,43 @@ test('a series ends after the last of its days, whichever device has done which,
     ...done,
     'open 2027-08-06',
   ]);
+});
+
+test('a task stays put off that a late tick had brought to its day before, though another device has done the earlier day', () => {
+  setClock(new Date(start).toISOString());
+  const steps: Step[] = [
+    [0, 'tick', 0],
+    [0, 'sync', 0],
+    [1, 'sync', 0],
+    [1, 'tick', 72],
+    [2, 'tick', 24],
+    [2, 'sync', 0],
+    [0, 'sync', 0],
+    [0, 'put it off', 0],
+  ];
+  const { plan } = lifeOf({ unit: 'week', n: 1, days: [1, 4], from: 'scheduled' }, [0, 0, 0], steps);
+  expect(plan.tasks.map(({ status, scheduledFor }) => `${status} ${scheduledFor}`).sort()).toEqual([
+    'done 2027-08-02',
+    'done 2027-08-05',
+    'open 2027-08-10',
+  ]);
+});
+
+test('what was written in a task goes on to the last one, though one in between was done before that was known', () => {
+  setClock(new Date(start).toISOString());
+  const steps: Step[] = [
+    [0, 'tick', 0],
+    [1, 'write a note', 0],
+    [2, 'write a note', 0],
+    [0, 'sync', 0],
+    [1, 'tick', 0],
+    [1, 'answer its last reminder', 72],
+    [1, 'sync', 0],
+    [0, 'tick', 0],
+    [1, 'tick', 0],
+  ];
+  const { plan } = lifeOf({ unit: 'day', n: 1, from: 'scheduled' }, [0, 0, -3.5 * minute], steps);
+  expect(openIn(plan)?.note).toBe('w1\nw2');
 });
 
 /** The rule, the clocks and the steps of a random life, with some further presses. */
