@@ -612,6 +612,9 @@ function faultsOf(life: Life): string[] {
       (other) => other.id === id && other.field === 'status' && other.day === now,
     );
     if (field === 'scheduledFor' && isOfTick && seriesOfTask(owner, id).length > 1) continue;
+    // If another device had done a task for an earlier day, what was chosen in it goes on to the next one.
+    const next = seen[nextOccurrenceId({ id })] as unknown as Record<string, unknown> | undefined;
+    if (!isUndone && field !== 'status' && next?.[field] === said) continue;
     if (isUndone ? isBack : field === 'status' ? now !== said : now === over)
       faults.push(`${field} undone: ${now} on ${id}, not “${said}” by ${by}`);
   }
