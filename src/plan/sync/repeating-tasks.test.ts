@@ -161,6 +161,18 @@ test.each<[string, Step[], string[]]>([
     ['open 2027-08-02'],
   ],
   [
+    'was unticked on both devices, and then skipped on one',
+    [
+      ['phone', 'tick'],
+      ['phone', 'sync'],
+      ['desk', 'sync'],
+      ['phone', 'untick'],
+      ['desk', 'untick'],
+      ['desk', 'skip'],
+    ],
+    ['open 2027-08-03', 'released 2027-08-02'],
+  ],
+  [
     'was ticked on one device, and for a later day by an answer on the other',
     [
       ['desk', 'tick'],
@@ -276,6 +288,10 @@ test('a start for one day does not take back the usual one that the other device
 const wordsOf = ({ steps = [], note }: Task): string[] =>
   [...steps.map(({ text }) => text), ...(note ?? '').split('\n').filter(Boolean)].sort();
 
+/** What a task has. An empty field and a missing one are the same. */
+const filledFields = (task: Task | undefined) =>
+  Object.fromEntries(Object.entries(task ?? {}).filter(([, value]) => value !== null));
+
 test('whatever two devices do with a series, it goes on once, with all that was written in it', () => {
   setClock('2027-08-02T10:00:00.000Z');
   const step = fc.tuple(
@@ -286,7 +302,7 @@ test('whatever two devices do with a series, it goes on once, with all that was 
   const merge: Merge = (base, mine, theirs) => {
     const [merged, other] = [mergeFromBase(base, mine, theirs), mergeFromBase(base, theirs, mine)];
     const next = openIn(merged);
-    expect(openIn(other)).toEqual(next);
+    expect(filledFields(openIn(other))).toEqual(filledFields(next));
     const words = [mine, theirs].flatMap((plan) => wordsOf(openIn(plan) as Task));
     expect(wordsOf(next as Task)).toEqual([...new Set(words)].sort());
     return merged;

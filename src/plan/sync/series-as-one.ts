@@ -60,10 +60,12 @@ export function withSeriesAsOne(
     const isDeleted = courses.some(({ past, open }) => !open && past.length === 0);
     const [side, other, { open }] = sides[0] ? [mine, theirs, courses[0]] : [theirs, mine, courses[1]];
     const isLeft = open && sides.includes(undefined) && !recordById(other.tasks, open.after.id);
-    const previous = isLeft && recordById(side.tasks, open.after.spawnedFrom);
+    const previous = isLeft ? recordById(side.tasks, open.after.spawnedFrom) : undefined;
+    const isUnticked =
+      open?.after.id === first.id && previous?.status === recordById(base.tasks, previous?.id)?.status;
     // Whoever deleted the series, or unticked the task before this one, did not know that others went on with it. If
     // nobody has used it, it goes.
-    if (previous && (isDeleted || open.after.id === first.id) && isUntouchedNext(open.after, previous)) {
+    if (open && previous && (isDeleted || isUnticked) && isUntouchedNext(open.after, previous)) {
       const record = { ...open.after };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
       gone.set(record.id, later(at, lastChange(record)));

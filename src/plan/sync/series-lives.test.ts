@@ -319,7 +319,11 @@ test('a series that was unticked on some devices goes on once, with all that was
       // A tick and an untick that did not know of each other are not judged here.
       const isKept = (tick: Pressed) =>
         unticked.every((one) => tick.known.has(one) || (one.known.has(tick) && one.usual !== tick.usual));
-      expect(done).toEqual(expect.arrayContaining(ticked.filter(isKept).map(({ usual }) => usual)));
+      const kept = [...new Set(ticked.filter(isKept).map(({ usual }) => usual))];
+      expect(done.length).toBeGreaterThanOrEqual(kept.length);
+      // If devices have made the same task for different days, another of these can be open in place of the unticked one.
+      const isSameDay = rule.from !== 'completed' && !pressed.some(({ isLate }) => isLate);
+      if (isSameDay) expect(done).toEqual(expect.arrayContaining(kept));
 
       const followed = new Set(plan.tasks.map(({ spawnedFrom }) => spawnedFrom));
       const last = plan.tasks.filter(({ id }) => !followed.has(id));
