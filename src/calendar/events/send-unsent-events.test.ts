@@ -318,12 +318,9 @@ test('a draft that Google refuses after its page was closed is given back', asyn
   expect(returned).toHaveBeenCalledExactlyOnceWith(expect.anything(), { event, ...drafts });
 });
 
-test('an event whose move to the plan’s own calendar was interrupted is there once, with what belongs to it', async () => {
-  const stored = emptyDeviceStorage();
-  await ann.addEvent({ summary: 'Fair', start: { date: '2026-03-10' }, end: { date: '2026-03-11' } });
-  await ann.addEvent({ summary: 'Trip', start: { date: '2026-03-11' }, end: { date: '2026-03-12' } });
-  const events = await shown();
-  const store = makeStore({
+/** A plan with some events of the calendar, and a task for each of them. */
+const storeWithTasks = (events: readonly CalendarEvent[]) =>
+  makeStore({
     calendar: {
       connectedAs: ann.address,
       sources: [{ ...workCalendar, id: calendarId }],
@@ -331,8 +328,15 @@ test('an event whose move to the plan’s own calendar was interrupted is there 
       lastError: null,
     },
     events: [...events],
-    tasks: events.map(({ id, title }) => makeTask(`Go to the ${title}`, { eventId: id })),
+    tasks: events.map(({ id, date }) => makeTask(date, { eventId: id })),
   });
+
+test('an event whose move to the plan’s own calendar was interrupted is there once, with what belongs to it', async () => {
+  const stored = emptyDeviceStorage();
+  await ann.addEvent({ summary: 'Fair', start: { date: '2026-03-10' }, end: { date: '2026-03-11' } });
+  await ann.addEvent({ summary: 'Trip', start: { date: '2026-03-11' }, end: { date: '2026-03-12' } });
+  const events = await shown();
+  const store = storeWithTasks(events);
   client.useLocal(makeLocalCalendarSource(store));
   setGoogleSyncLoading(async () =>
     store.replaceEventWindow('2026-03-01', '2026-04-30', await shown(), [calendarId]),
@@ -359,16 +363,7 @@ test.each([false, true])(
     const stored = emptyDeviceStorage();
     await ann.addEvent({ summary: 'Choir', ...times(19), recurrence: ['RRULE:FREQ=WEEKLY;COUNT=4'] });
     const events = await shown();
-    const store = makeStore({
-      calendar: {
-        connectedAs: ann.address,
-        sources: [{ ...workCalendar, id: calendarId }],
-        lastSyncedAt: null,
-        lastError: null,
-      },
-      events: [...events],
-      tasks: events.map(({ id, date }) => makeTask(date, { eventId: id })),
-    });
+    const store = storeWithTasks(events);
     client.useLocal(makeLocalCalendarSource(store));
     setGoogleSyncLoading(async () =>
       store.replaceEventWindow('2026-03-01', '2026-04-30', await shown(), [calendarId]),

@@ -230,11 +230,10 @@ function withLateTimes(task: Task, before: readonly Task[], turn: Turn): Task {
 function onDayOf(task: Task, { scheduledFor, deadline, movedDay }: Task): Task {
   if (task.scheduledFor === scheduledFor || !scheduledFor) return task;
   const { dayStart: _start, movedDay: _day, ...moved } = task;
-  const { scheduledFor: _at, ...fieldAt } = task.fieldAt ?? {};
   // A deadline that stayed when only the day was moved is still the usual one.
   const isUsual = task.deadline === deadline;
   return {
-    ...{ ...moved, fieldAt, scheduledFor, scheduledStart: usualStart(task), ...(movedDay && { movedDay }) },
+    ...{ ...moved, scheduledFor, scheduledStart: usualStart(task), ...(movedDay && { movedDay }) },
     ...(!isUsual && { deadline: occurrenceOn(task, scheduledFor).deadline ?? null }),
   };
 }

@@ -217,6 +217,9 @@ const told = ({ tasks }: PlanDocument, end: string, days = true): string[] =>
     })
     .sort();
 
+const daysOf = ({ plan }: ReturnType<typeof lifeOf>): string[] =>
+  plan.tasks.map(({ status, scheduledFor }) => `${status} ${scheduledFor}`).sort();
+
 test('a series ends after the last of its days, whichever device has done which, unless somebody has written in the next', () => {
   setClock(new Date(start).toISOString());
   const rule = { unit: 'day', n: 1, from: 'scheduled', count: 3 } as const;
@@ -227,8 +230,6 @@ test('a series ends after the last of its days, whichever device has done which,
     [1, 'tick', 72],
     [1, 'tick', 0],
   ];
-  const daysOf = ({ plan }: ReturnType<typeof lifeOf>) =>
-    plan.tasks.map(({ status, scheduledFor }) => `${status} ${scheduledFor}`).sort();
   const done = ['done 2027-08-02', 'done 2027-08-03', 'done 2027-08-05'];
   expect(daysOf(lifeOf(rule, [0, 0], steps))).toEqual(done);
   expect(daysOf(lifeOf(rule, [0, 0], [...steps, [1, 'write a note', 0]]))).toEqual([
@@ -249,8 +250,8 @@ test('a task stays put off that a late tick had brought to its day before, thoug
     [0, 'sync', 0],
     [0, 'put it off', 0],
   ];
-  const { plan } = lifeOf({ unit: 'week', n: 1, days: [1, 4], from: 'scheduled' }, [0, 0, 0], steps);
-  expect(plan.tasks.map(({ status, scheduledFor }) => `${status} ${scheduledFor}`).sort()).toEqual([
+  const rule: RepeatRule = { unit: 'week', n: 1, days: [1, 4], from: 'scheduled' };
+  expect(daysOf(lifeOf(rule, [0, 0, 0], steps))).toEqual([
     'done 2027-08-02',
     'done 2027-08-05',
     'open 2027-08-10',
