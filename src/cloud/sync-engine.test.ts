@@ -39,15 +39,19 @@ const syncOnlyWhenTold = () => openBrowsers();
 const stateOf = (page: PlanPage) => page.do((_, sync) => sync.status.state);
 const detailOf = (page: PlanPage) => page.do((_, sync) => sync.status.detail);
 
-/** All texts in a database of a page's browser. */
-const textsIn = (page: PlanPage, name: string) =>
+const changeTextsIn = (page: PlanPage, name: string, change: (texts: IDBObjectStore) => void) =>
   page.do(async () => {
-    const found: string[] = [];
     const database = await openTexts(name);
-    if (database) await changeTexts(database, (texts) => eachText(texts, ({ value }) => found.push(value)));
+    if (database) await changeTexts(database, change);
     database?.close();
-    return found.join();
   });
+
+/** All texts in a database of a page's browser. */
+async function textsIn(page: PlanPage, name: string): Promise<string> {
+  const found: string[] = [];
+  await changeTextsIn(page, name, (texts) => eachText(texts, ({ value }) => found.push(value)));
+  return found.join();
+}
 
 const changeSession = (page: PlanPage, changes: object) =>
   page.do(() => {
@@ -205,14 +209,12 @@ test('after a sign-out the next person can read nothing, neither on the device n
   add(laptop, 'Another Secret');
   laptop.tab.leave();
   laptop.do(() => localStorage.setItem('orvane.data.v1.unreadable.1', '{"title":"Secret"'));
-  const aside = await laptop.do(() => openTexts('orvane.plan'));
-  await laptop.do(
-    () => aside && changeTexts(aside, (texts) => texts.put('{"title":"Secret"', 'unreadable.1')),
-  );
-  const databases = () => Promise.all(['orvane.recent', 'orvane.plan'].map((name) => textsIn(laptop, name)));
-  await vi.waitFor(async () => {
-    for (const text of await databases()) expect(text).toContain('Secret');
-  });
+  const names = ['orvane.recent', 'orvane.plan'];
+  // What this tab has changed is there only until it is saved; what others have left stays.
+  for (const name of names)
+    await changeTextsIn(laptop, name, (texts) => texts.put('{"title":"Secret"', 'unreadable.1'));
+  const databases = () => Promise.all(names.map((name) => textsIn(laptop, name)));
+  for (const text of await databases()) expect(text).toContain('Secret');
   const refresh_token = laptop.do((_, sync) => sync.sessionNow?.refreshToken);
   const ended = vi.spyOn(BackendClient.prototype, 'endSession');
   laptop.signOut();
@@ -1056,6 +1058,9 @@ test('tokens in the address are only accepted if this tab has sent the person to
   expect(await openWith(true)).toEqual([ann.email, undefined]);
   const { browser } = (await deviceOf(bob)).tab;
   expect(await openWith(true, browser)).toEqual([bob.email, ann.email]);
+  const ended = (person: Visitor) =>
+    vi.waitFor(async () => expect((await person.ask('GET', '/auth/v1/user')).status).toBe(401));
+  await ended(ann);
   const renewal = { refresh_token: ann.refreshToken };
   expect((await ann.ask('POST', '/auth/v1/token?grant_type=refresh_token', renewal)).status).toBe(400);
 
@@ -1063,7 +1068,7 @@ test('tokens in the address are only accepted if this tab has sent the person to
   const stray = new Visitor(standIn, 'wrong-address@example.com');
   await stray.comeFromGoogle();
   expect(await openWith(true, browser, stray)).toEqual([bob.email, stray.email]);
-  await vi.waitFor(async () => expect((await stray.ask('GET', '/auth/v1/user')).status).toBe(401));
+  await ended(stray);
   expect((await ann.signIn()).status).toBe(200);
 });
 
