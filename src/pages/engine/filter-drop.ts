@@ -12,13 +12,13 @@ import type { DrawnPage } from './drawn-page.ts';
  */
 export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page: DrawnPage): void {
   const { store } = page;
-  const lenses = column.blocks.flatMap(({ kind, config }) =>
-    kind === 'tasks' && config.scope === 'lens' && config.lens ? (config.lens as TaskLens) : [],
+  const [list, ...others] = column.blocks.filter(
+    ({ kind, config }) => kind === 'tasks' && config.scope === 'lens' && config.lens,
   );
-  if (lenses.length === 0) return;
+  if (!list) return;
   const { move, why } =
-    lenses.length === 1
-      ? filterDropMove(store.data, lenses[0])
+    others.length === 0
+      ? filterDropMove(store.data, list.config.lens as TaskLens)
       : {
           why: 'This column holds more than one filtered list, so a dropped task has no single destination.',
         };
@@ -26,7 +26,9 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     element.title = `Drop a task here to ${move.label}.`;
     bindDropTarget(element, {
       kind: 'task',
-      accepts: () => !isDraggedFrom(element),
+      // What is let go in the list itself stays as it is.
+      accepts: () =>
+        ![...element.querySelectorAll(`[data-block-id="${CSS.escape(list.id)}"]`)].some(isDraggedFrom),
       drop: ({ id }) => tellLostGoals(store, [id], 'Moved', () => store.applyMove(id, move)),
     });
     return;

@@ -67,14 +67,21 @@ test('an empty list keeps its heading and its place, where tasks can be dropped'
 
 test('a task that is let go in the list from which it was taken keeps its first goal', () => {
   const list = makeBlock('tasks', { config: { scope: 'lens', lens: { goals: ['g-tidy'] } } });
-  const open = openPage(makeLayout([makeRow([[list]])]), {
+  const undated = makeBlock('tasks', { id: 'undated', config: { scope: 'unscheduled' } });
+  const open = openPage(makeLayout([makeRow([[list, undated]])]), {
     goals: [makeGoal('Sell'), makeGoal('Tidy')],
     tasks: [makeTask('Paint', { goalId: 'g-sell', links: [{ kind: 'goal', id: 'g-tidy' }] })],
   });
-  const task = open.page.querySelector('.task');
-  const column = open.page.querySelector('.dash-col');
-  expect(task && column && drag(task, column)).toBe(false);
+  const dragFrom = (block: string) => {
+    const task = open.page.querySelector(`[data-block-id="${block}"] .task`);
+    const column = open.page.querySelector('.dash-col');
+    return task && column && drag(task, column);
+  };
+  expect(dragFrom('tasks')).toBe(false);
   expect(open.store.data.tasks[0]?.goalId).toBe('g-sell');
+  // From another list of the same column, it comes into this one.
+  expect(dragFrom('undated')).toBe(true);
+  expect(open.store.data.tasks[0]?.goalId).toBe('g-tidy');
 });
 
 test('a block that hides while it is empty shows with one item in it, and with very many', () => {
