@@ -216,9 +216,9 @@ class EventEditor {
     if (!saved) return;
     this.close();
     const { title, startDate } = draft.form;
-    const stay = stayAtEvent(this.#event?.id ?? '', title);
+    const stay = this.#event && stayAtEvent(this.#event.id, title);
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
-    stay(startDate);
+    stay?.(startDate);
   }
 
   #draw(): Child {

@@ -182,7 +182,7 @@ test('the days of a month are one tab stop, which follows the arrow keys', () =>
   expect(stops()).toEqual([document.activeElement]);
 });
 
-test('an event that becomes a series when it is saved has the focus afterwards', async () => {
+test('an event that becomes a series when it is saved has the focus afterwards, and keeps it when another one is made', async () => {
   const store = makeCalendar({
     events: [makeEvent('Choir', today, { sourceId: localCalendarId, start: '12:00', end: '13:00' })],
   });
@@ -195,6 +195,12 @@ test('an event that becomes a series when it is saved has the focus afterwards',
   await expect.poll(() => buttonsNamed('Choir12 PM–1 PM').length).toBeGreaterThan(1);
   const focused = () => document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
   await expect.poll(focused).toBe(today);
+  expect(document.activeElement?.textContent).toContain('Choir');
+
+  openEventEditor(store, { seed: { date: today, start: '15:00', end: '16:00' } });
+  write('Title', 'Yoga');
+  press('Save');
+  await expect.poll(() => buttonsNamed('Yoga3 PM–4 PM').length).toBe(1);
   expect(document.activeElement?.textContent).toContain('Choir');
 });
 
