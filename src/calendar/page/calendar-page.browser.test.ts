@@ -191,6 +191,7 @@ test('an event that becomes a series when it is saved has the focus afterwards, 
   document.querySelector<HTMLElement>('.tg-open')?.focus();
   openEventEditor(store, { event: store.data.events[0] as CalendarEvent });
   await vi.waitFor(() => choose('Repeat', 'Daily'));
+  write('Title', 'Choir ');
   press('Save');
   await expect.poll(() => buttonsNamed('Choir12 PM–1 PM').length).toBeGreaterThan(1);
   const focused = () => document.activeElement?.closest<HTMLElement>('[data-date]')?.dataset.date;
