@@ -230,6 +230,11 @@ test('By key alone, one goes on in the row that was added', async () => {
     const row = document.querySelector(`[data-record="field:${name}"]`);
     expect(document.activeElement).toBe(row?.querySelector('button:enabled, input'));
   }
+  button('+ Repeat').focus();
+  await type('{Enter}');
+  buttonsNamed('Save').at(-1)?.focus();
+  await type('{Enter}{Tab}');
+  expect(document.activeElement?.textContent).toBe('Every Tuesday');
 });
 
 test('A letter at the start of the line changes the kind of item', async () => {

@@ -25,5 +25,7 @@ export function repeatAdder(field: NewRepeatField): HTMLElement | null {
   if (field.rule) return null;
   const button = adder('Repeat', () => openRepeatPicker(button, bindingOf(field), field.day));
   button.ariaHasPopup = 'dialog';
+  // Once a rule is chosen, its row takes the place of the button, and the focus goes there.
+  button.dataset.record = 'field:Repeat';
   return button;
 }
