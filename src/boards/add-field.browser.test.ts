@@ -42,3 +42,29 @@ test('the typed text is added only once, even if leaving the field also triggers
   await vi.waitFor(() => expect(added).toEqual(['Left behind']));
   expect([document.activeElement, document.querySelector('input')]).toEqual([other, null]);
 });
+
+test('a tap on a button that opens another field adds the typed text first', () => {
+  const open = new Signal('Goals');
+  const added: string[] = [];
+  const draw = () => {
+    const line = renderAddField({
+      place: open.value,
+      placeholder: open.value,
+      text: '',
+      onType: () => {},
+      onFinish(name) {
+        open.value = '';
+        if (name) added.push(name);
+      },
+    });
+    return open.value ? [line] : [];
+  };
+  const other = makeButton('', () => (open.value = 'Dreams'), 'Other');
+  document.body.append(followedDiv('', draw), other);
+  field('Goals').focus();
+  document.execCommand('insertText', false, 'Run a marathon');
+  // A touch screen reports the new focus and the click without a pause between them.
+  other.focus();
+  other.click();
+  expect([added, field('Dreams').value]).toEqual([['Run a marathon'], '']);
+});

@@ -17,13 +17,17 @@ export function focusDrawnField(field: HTMLInputElement | HTMLTextAreaElement): 
 
 /** Runs an action when the person has left a field, but not when a redraw has removed the field. */
 export function onFocusGone(field: HTMLElement, action: () => void): void {
-  // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
-  // first.
-  onFieldLeft(field, () =>
-    afterFocusMoved(() => {
-      if (field.isConnected && field !== document.activeElement) action();
-    }),
-  );
+  const end = () => {
+    removeEventListener('click', end, true);
+    if (field.isConnected && field !== document.activeElement) action();
+  };
+  onFieldLeft(field, () => {
+    // A tap moves the focus and presses in one go, and what it presses may close the field.
+    addEventListener('click', end, true);
+    // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
+    // first.
+    afterFocusMoved(end);
+  });
 }
 
 /** Marks a button as the one that opens the field of a place. */
