@@ -56,7 +56,7 @@ test('an event that is dropped where it was changes nothing', async () => {
   const store = makeStore({ events: [makeEvent('Tea', '2026-03-09', hours)] });
   const before = store.lastUndo;
   const [tea] = store.data.events as [CalendarEvent];
-  expect(await moveEvent(store, tea, { date: '2026-03-09', start: '09:00', end: '10:00' })).toBe(false);
+  await moveEvent(store, tea, { date: '2026-03-09', start: '09:00', end: '10:00' });
   expect(store.lastUndo).toBe(before);
 });
 
@@ -73,12 +73,11 @@ test('an event returns to its old time if Google refuses the move, and the histo
   const task = makeTask('Pack', { eventId: 'event', scheduledFor: '2026-03-09', scheduledStart: '22:00' });
   const store = makeStore({ events, tasks: [task], calendar });
   standInForGoogle().refuse('No access.');
-  const isMoved = await moveEvent(store, store.data.events[0] ?? makeEvent('', ''), {
+  await moveEvent(store, store.data.events[0] ?? makeEvent('', ''), {
     date: '2026-03-13',
     start: '08:00',
     end: '09:00',
   });
-  expect(isMoved).toBe(false);
   expect(store.data.events).toMatchObject([{ date: '2026-03-09', start: '22:00', end: '23:00' }]);
   expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-09', scheduledStart: '22:00' }]);
   expect(store.data.activity?.filter(({ what }) => what === 'event') ?? []).toEqual([]);

@@ -13,7 +13,7 @@ import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
+import { EventGoneError, googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
@@ -104,39 +104,40 @@ function moveElsewhere(
   return sendMove(store, unsent, time);
 }
 
-/** Syncs after a move, and shows why it was refused, if it was. Returns whether it succeeded. */
+/** Syncs after a move, and shows why it was refused, if it was. */
 export async function endMove(
   store: PlanStore,
   calendarId: string,
   moving: Promise<MovedSeries | undefined>,
   tell = showCalendarProblem,
-): Promise<boolean> {
-  let problem: unknown;
-  const moved = await moving.catch((error: unknown) => {
-    problem = error ?? true;
-    return undefined;
-  });
-  if (problem instanceof PlanLeftError) return false;
-  if (problem) tell(googleErrorText(problem));
+): Promise<void> {
+  let moved: MovedSeries | undefined;
+  try {
+    moved = await moving;
+  } catch (error) {
+    if (error instanceof PlanLeftError) return;
+    // Right after a change to its series, the plan may still have the event as it was before.
+    const isGone = error instanceof EventGoneError;
+    tell(isGone ? 'This event has changed in Google Calendar. Try again.' : googleErrorText(error));
+  }
   await afterWrite(store, calendarId, moved);
-  return !problem;
 }
 
 /**
  * Moves an event to another time, in the plan at once and then in its calendar. For a repeating event, it first asks
- * which ones to move. Returns whether the event was moved.
+ * which ones to move.
  */
 export async function moveEvent(
   store: PlanStore,
   event: CalendarEvent,
   { date, start = null, end = null }: EventTime,
-): Promise<boolean> {
+): Promise<void> {
   const { sourceId, seriesId } = event;
   const time = { date, start, end };
   const from = timeOfEvent(event);
-  if (date === from.date && start === from.start && end === from.end) return false;
+  if (date === from.date && start === from.start && end === from.end) return;
   const scope = seriesId ? await askRecurringScope('edit') : 'this';
-  if (!scope) return false;
+  if (!scope) return;
   const before = { ...event };
   if (!isLocalCalendarId(sourceId)) {
     return endMove(store, sourceId, moveElsewhere(store, before, scope, time));
