@@ -167,25 +167,6 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
   // If only the repetition of all events was changed, they keep their hours, even if this one has others.
   const takesHours = Boolean(start || end) || (!isApart && (scope === 'following' || !rule?.length));
   const times = seriesTimes(firstDay, takesHours ? occurrence : usual, change.changes, zone);
-  const nextDay = (day: DayKey): DayKey | undefined => {
-    if (!rule) return movedDay(day, move);
-    const isThere = day === planned && isOnRule(rule, firstDay, to);
-    return isThere ? to : dayInNewRule(rule, firstDay, day, days);
-  };
-  const replaced = [...Object.keys(texts), ...(takesHours ? ['start', 'end'] : [])];
-  const exceptionsSince = (first: DayKey) =>
-    series.exceptions.flatMap((exception): SeriesException[] => {
-      if (exception.day < first || rule?.length === 0) return [];
-      const day = nextDay(exception.day);
-      // What somebody has changed in a single event would be lost.
-      if (!day && !rule && exception.changes) throw cannotMove(!goesTo);
-      if (!day) return [];
-      if (!exception.changes || exception.day !== planned) return [{ ...exception, day }];
-      // What was changed now is no longer different in this event.
-      const changes = without(exception.changes, replaced);
-      return Object.keys(changes).length ? [{ ...exception, day, changes }] : [];
-    });
-
   const isAsBefore =
     !rule &&
     !days &&
@@ -193,13 +174,29 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
     !Object.keys(texts).length &&
     sameJson(times, seriesTimes(from, usual, {}, zone));
   const isSplit = Boolean(ended) && !isAsBefore;
-  const now = asMoments(times, zone);
-  const cancelled = extraDays.map((day) => ({ day, changes: undefined }));
+
+  const nextDay = (day: DayKey): DayKey | undefined => {
+    if (!rule) return movedDay(day, move);
+    const isThere = day === planned && isOnRule(rule, firstDay, to);
+    return isThere ? to : dayInNewRule(rule, firstDay, day, days);
+  };
+  const replaced = [...Object.keys(texts), ...(takesHours ? ['start', 'end'] : [])];
   const exceptions = new Map<DayKey, SeriesException>();
-  for (const exception of [...exceptionsSince(isSplit ? planned : ''), ...cancelled]) {
+  for (const exception of rule?.length === 0 ? [] : series.exceptions) {
+    if (isSplit && exception.day < planned) continue;
+    const day = nextDay(exception.day);
+    // What somebody has changed in a single event would be lost.
+    if (!day && !rule && exception.changes) throw cannotMove(!goesTo);
+    // What was changed now is no longer different in this event.
+    const changes =
+      exception.changes && without(exception.changes, exception.day === planned ? replaced : []);
+    if (!day || (changes && !Object.keys(changes).length)) continue;
     // With a new rule, two may get to the same day. What somebody has changed counts more than what was cancelled.
-    if (!exceptions.get(exception.day)?.changes) exceptions.set(exception.day, exception);
+    if (!exceptions.get(day)?.changes) exceptions.set(day, { ...exception, day, changes });
   }
+  for (const day of extraDays) if (!exceptions.has(day)) exceptions.set(day, { day, changes: undefined });
+
+  const now = asMoments(times, zone);
   const changed = {
     exceptions: [...exceptions.values()],
     dayAfter: (day: DayKey) => {
@@ -214,9 +211,9 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
 
   // What stays the same keeps the form in which its calendar has it.
   const { start: oldStart, end: oldEnd, recurrence: oldLines } = whole.event;
-  const isSameClock =
-    zone === (oldStart?.timeZone || currentTimeZone()) && isAllDay(times) === isAllDay(whole.event);
-  const isSameTime = isSameClock && sameJson(times, seriesTimes(series.firstDay, whole.event, {}, zone));
+  const isSameTime =
+    zone === (oldStart?.timeZone || currentTimeZone()) &&
+    sameJson(times, seriesTimes(series.firstDay, whole.event, {}, zone));
   // A series ends at a moment, after which an event with a later hour would be lost.
   const isSameRule = isSameTime && sameJson(move.lines, series.lines);
   const event = {
