@@ -21,11 +21,17 @@ export const boardKeys = `Alt+ArrowUp Alt+ArrowDown ${columnKeys}`;
 
 const rowSelector = '[data-task], [data-shared-task]';
 
-/** Announces the new place of the task that was moved. It still has the focus. */
-function sayPlace(): void {
+const idOf = (row: HTMLElement | null | undefined) => row?.dataset.task ?? row?.dataset.sharedTask;
+
+/**
+ * Announces the new place of the task that was moved. It still has the focus, unless `taker`, the column that it went
+ * to, hides it.
+ */
+function sayPlace(id: string, taker?: string | null): void {
   sayAloud(() => {
-    const row = document.activeElement?.closest(rowSelector);
+    const row = document.activeElement?.closest<HTMLElement>(rowSelector);
     const column = row?.closest('.bcol');
+    if (idOf(row) !== id) return taker;
     return row && column ? `${column.ariaLabel}, ${placeInRows(column, rowSelector, row)}` : undefined;
   });
 }
@@ -38,7 +44,7 @@ export function bindBoardKeys(strip: HTMLElement): void {
   strip.addEventListener('keydown', (event) => {
     if (event.ctrlKey || event.metaKey || !(event.target instanceof Element)) return;
     const row = event.target.closest<HTMLElement>(rowSelector);
-    const id = row?.dataset.task ?? row?.dataset.sharedTask;
+    const id = idOf(row);
     if (!row || !id || event.target.matches('input, textarea')) return;
 
     if (!event.altKey) {
@@ -51,14 +57,16 @@ export function bindBoardKeys(strip: HTMLElement): void {
       event.preventDefault();
       const move = sortableMove(row, { kind: 'task', id }, event.key === 'ArrowUp' ? 'up' : 'down');
       move?.();
-      if (move) sayPlace();
+      if (move) sayPlace(id);
       return;
     }
     if (event.key !== 'ArrowLeft' && event.key !== 'ArrowRight') return;
     event.preventDefault();
+    // A held key would go on with the next task once a done column hides this one.
+    if (event.repeat) return;
     for (const column of columnsAhead(strip, row, event.key === 'ArrowRight')) {
       const taken = columnTakes.get(column)?.({ kind: 'task', id });
-      if (taken === true) sayPlace();
+      if (taken === true) sayPlace(id, column.ariaLabel);
       if (taken) break;
     }
   });

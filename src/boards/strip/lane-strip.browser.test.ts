@@ -250,9 +250,15 @@ describe('a list with columns', () => {
     pressKey('ArrowRight', { altKey: true });
     expect(columns().Doing).toEqual(['Paint', 'Sweep']);
     await expect.poll(focused).toBe('Paint');
-    await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('Doing, 1 of 2');
+    const spoken = () => document.querySelector('.spoken')?.textContent;
+    await expect.poll(spoken).toBe('Doing, 1 of 2');
     pressKey('ArrowRight', { altKey: true });
     expect(store.data.tasks[0]?.status, 'skips the column that accepts no tasks').toBe('done');
+    // Done tasks are out of sight, so the focus goes on to the next one. A held key doesn't move that as well.
+    await expect.poll(focused).toBe('Sweep');
+    await expect.poll(spoken).toBe('Done');
+    pressKey('ArrowRight', { altKey: true, repeat: true });
+    expect(store.data.tasks[1]?.status).toBe('open');
   });
 
   test('the arrow keys alone move the focus from task to task', () => {
