@@ -1,4 +1,4 @@
-import { type ControlIdentity, identify, successorsOf } from './focus-after-redraw.ts';
+import { type ControlIdentity, identify, standInFor, successorsOf } from './focus-after-redraw.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 
 const reachable = 'a[href], button, input, select, textarea, [tabindex], [contenteditable="true"]';
@@ -40,6 +40,7 @@ function stopsOnWay(root: HTMLElement, { shiftKey }: KeyboardEvent): HTMLElement
 export function leaveField(): void {
   const { activeElement: field, body } = document;
   if (!(field instanceof HTMLElement)) return;
+  const left = identify(field, body);
   field.blur();
   const waiting = new AbortController();
   const options = { capture: true, signal: waiting.signal };
@@ -51,7 +52,9 @@ export function leaveField(): void {
     if (event.key !== 'Tab') return;
     forget();
     const stops = stopsOnWay(body, event);
-    const next = field.isConnected && stops[stops.indexOf(field) + 1];
+    // Leaving a field can draw it anew.
+    const now = standInFor(left);
+    const next = now && stops[stops.indexOf(now) + 1];
     if (!next) return;
     event.preventDefault();
     next.focus();

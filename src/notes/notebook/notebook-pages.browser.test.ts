@@ -99,11 +99,15 @@ test('text on a page is saved before another page opens', async () => {
   expect(store.sectionPages('ns-ideas')[0]?.body).toBe('Bright');
 });
 
-test('Enter in the title of a page leads to its text', async () => {
+test('Enter in the title of a page leads to its text, and Escape and Shift+Tab lead back, also out of a list', async () => {
   openRoomPage(notebook(), 'notepad', 'np');
   await userEvent.click(field('Page title'));
-  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('Shopping{Enter}');
   expect(document.activeElement).toBe(document.querySelector('.rich-body'));
+
+  await userEvent.keyboard('- Milk{Escape}');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(document.activeElement?.closest('.np-sheet button, .np-sheet select')).not.toBeNull();
 });
 
 test('pages can be dragged to other sections, though each section keeps one, and loose notes can be filed there', async () => {
