@@ -72,6 +72,8 @@ function asInSeries({ day, changes }: SeriesException, series: GoogleEvent): Goo
 /** What is known when the exceptions to a series are written. */
 interface Writing {
   there: readonly StoredException[];
+  /** How the ids of its events begin, which isn't always the id of the series. */
+  prefix: string;
   notify: boolean;
   /** Whether the series was on other days or at another time before. Google may still have exceptions from there. */
   hasNewDays: boolean;
@@ -83,10 +85,8 @@ async function writeExceptions(
   calendarId: string,
   series: SavedEvent,
   wanted: readonly SeriesException[],
-  { there, notify, hasNewDays }: Writing,
+  { there, prefix, notify, hasNewDays }: Writing,
 ): Promise<void> {
-  // The events of a series don't always have ids that begin with that of the series.
-  const prefix = there[0]?.id.replace(/_[^_]*$/, '') ?? series.id;
   const before = new Map(there.map((exception) => [exception.id, exception]));
   const after = new Map(wanted.map((exception) => [idAtGoogle(prefix, exception.day, series), exception]));
   const zone = series.start?.timeZone ?? currentTimeZone();
@@ -127,7 +127,7 @@ export async function createSeries(
       { ...fields, ...(colorId && { colorId }), id },
       options,
     );
-    const writing = { there: [], notify, hasNewDays: false };
+    const writing = { there: [], prefix: id, notify, hasNewDays: false };
     await writeExceptions(client, calendarId, { ...event, ...made }, exceptions, writing);
     return made;
   } catch (error) {
@@ -143,7 +143,7 @@ async function updateSeries(
   calendarId: string,
   before: StoredSeries,
   { event, exceptions }: WholeSeries,
-  notify: boolean,
+  { occurrenceId, notify }: Pick<SeriesTarget, 'occurrenceId' | 'notify'>,
 ): Promise<void> {
   const { event: series } = before;
   const usual: GoogleEvent = { ...usualFields, ...series, ...copiedFields(series) };
@@ -166,8 +166,10 @@ async function updateSeries(
     // A single event is left.
     if (!now.recurrence?.length) return;
     const there = exceptionsAmong(await client.listExceptions(calendarId, now), now);
+    const prefix = occurrenceId.replace(/_[^_]*$/, '');
     const hasNewDays = names.includes('start') || names.includes('recurrence');
-    await writeExceptions(client, calendarId, now, wanted, { there, notify: notify && !isBack, hasNewDays });
+    const writing = { there, prefix, notify: notify && !isBack, hasNewDays };
+    await writeExceptions(client, calendarId, now, wanted, writing);
   };
   try {
     await write(event, exceptions);
@@ -207,7 +209,7 @@ export async function writeSeries(
     // Between calendars at Google, a series takes its exceptions along.
     if (isMoved) await client.moveEvent(calendarId, id, toCalendar);
     try {
-      await updateSeries(client, toCalendar, before, after, notify);
+      await updateSeries(client, toCalendar, before, after, { occurrenceId, notify });
     } catch (error) {
       if (isMoved) await client.moveEvent(toCalendar, id, calendarId).catch(() => {});
       throw error;

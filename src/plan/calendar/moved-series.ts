@@ -30,11 +30,13 @@ export function movedEvent(from: string, to: string, [before, now]: readonly [Da
 export function dayOfEventId(id: string, wholeId: string): DayKey | undefined {
   const [eventId = '', dayOfSeveral] = id.split('::');
   if (eventId === wholeId) return dayOfSeveral;
+  // If Google has split a series, the events of its later part keep ids that begin with that of the first one.
+  const isOfWhole = (seriesId: string) => seriesId === wholeId || wholeId.startsWith(`${seriesId}_R`);
   const copy = parseSeriesCopyId(eventId);
-  if (copy?.seriesId === wholeId) return dayOfSeveral ?? copy.day;
+  if (copy && isOfWhole(copy.seriesId)) return dayOfSeveral ?? copy.day;
   // Google's id for an event of a series contains the time for which the event was planned.
   const [, seriesId, date, time] = /^(.+)_(\d{8}T)(\d{6}Z)$/s.exec(eventId) ?? [];
-  if (seriesId !== wholeId || !date || !time) return undefined;
+  if (!seriesId || !isOfWhole(seriesId)) return undefined;
   const moment = `${date}${time}`.replace(/(....)(..)(..)T(..)(..)(..)Z/, '$1-$2-$3T$4:$5:$6Z');
   return localDateTimeOf(moment).date;
 }

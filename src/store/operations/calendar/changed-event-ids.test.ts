@@ -22,6 +22,13 @@ test.each<[string, string, Partial<CalendarEvent>[], MovedSeries, string]>([
     'choir_20260306T010000Z',
   ],
   [
+    'a later time of its series, although its ids at Google don’t begin with that of the series',
+    'choir_20260304T230000Z',
+    [{ date: '2026-03-06', ...series('choir_20260306T010000Z'), seriesId: 'choir_R20260301T230000' }],
+    movedEvent('choir_R20260301T230000', 'choir_R20260301T230000', ['2026-03-05', '2026-03-06']),
+    'choir_20260306T010000Z',
+  ],
+  [
     'the series that took the place of the rest',
     'choir_20260311',
     [{ date: '2026-03-11', ...series('band_20260311') }],
