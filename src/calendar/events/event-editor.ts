@@ -216,7 +216,7 @@ class EventEditor {
     if (!saved) return;
     this.close();
     const { title, startDate } = draft.form;
-    const stay = this.#event && stayAtEvent(this.#event.id, title.trim());
+    const stay = this.#event && stayAtEvent(`event:${this.#event.id}`, title.trim());
     for (const id of new Set([draft.calendarId, opened.calendarId])) await afterWrite(store, id, saved.moved);
     stay?.(startDate);
   }

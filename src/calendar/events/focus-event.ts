@@ -14,7 +14,7 @@ export function focusEvent(day: DayKey, title: string): void {
  * event, and the next key would open or move that one. Returns the function to call once the event is on its new day.
  * That does nothing if somebody has gone on meanwhile.
  */
-export function stayAtEvent(id: string, title: string): (day: DayKey) => void {
+export function stayAtEvent(record: string, title: string): (day: DayKey) => void {
   let hasGoneOn = false;
   const note = ({ key, target }: KeyboardEvent) => {
     hasGoneOn ||= /^(Arrow|Tab)/.test(key) && target instanceof Element && target.closest('main') !== null;
@@ -27,7 +27,7 @@ export function stayAtEvent(id: string, title: string): (day: DayKey) => void {
     queueMicrotask(() => {
       const focused = document.querySelector('main:focus-visible, main :focus-visible');
       const hasPassed = focused?.matches('main') || focused?.closest('[data-record^="event:"]');
-      const isThere = document.querySelector(`main [data-record="event:${CSS.escape(id)}"]`);
+      const isThere = document.querySelector(`main [data-record="${CSS.escape(record)}"]`);
       if (hasPassed && !isThere && !hasGoneOn) focusEvent(day, title);
     });
   };

@@ -42,7 +42,7 @@ export function bindBoxKeys(grid: GridGeometry, { element, resizes }: GridBox, d
     const { record = '' } = element.dataset;
     const from = element.parentElement?.dataset.date ?? '';
     const title = element.querySelector('.tg-title')?.textContent ?? '';
-    const stay = stayAtEvent(record.replace(/^event:/, ''), title);
+    const stay = stayAtEvent(record, title);
     await drag.commit(change);
     const { day = from } = change;
     stay(day);

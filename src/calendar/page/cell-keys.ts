@@ -55,7 +55,7 @@ export function bindCellKeys(
       const [kind = '', ...id] = record.split(':');
       if (kind) {
         const day = other.dataset.date ?? '';
-        const stay = stayAtEvent(id.join(':'), target.textContent);
+        const stay = stayAtEvent(record, target.textContent);
         void Promise.resolve(move({ kind, id: id.join(':') }, day)).then(() => stay(day));
         drawNow();
         // The redraw passes the focus on in a microtask of its own.
