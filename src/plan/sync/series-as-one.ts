@@ -10,6 +10,7 @@ import {
   nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
+  seriesIdOf,
   usualDay,
   usualStart,
 } from '#plan/tasks/task-series.ts';
@@ -36,6 +37,9 @@ interface Course {
 /** What the sides have made of one task of the series. */
 type Turn = [mine?: Change | undefined, theirs?: Change | undefined];
 
+/** Whether a side has deleted the series. */
+const isDeleted = ({ past, open }: Course): boolean => !open && past.length === 0;
+
 /** Prepares two sides for their merge: both get the same tasks of each series with which both have gone on. */
 export function withSeriesAsOne(
   base: PlanDocument,
@@ -43,48 +47,61 @@ export function withSeriesAsOne(
   theirs: PlanDocument,
   notes: MergeNotes,
 ): readonly [PlanDocument, PlanDocument] {
-  const done = new Map<string, Task>();
+  const asOne = new Map<string, Task>();
   const gone = new Map<string, string>();
   for (const first of base.tasks) {
     if (first.status !== 'open' || !first.repeat) continue;
     const sides = [mine, theirs].map(({ tasks }) => recordById(tasks, first.id));
-    const same = sides.map((task) => alike(task, first));
-    if (!sides.some(Boolean) || !same.includes(false)) continue;
-    // A side that has left it as it was can still have the tasks after it, which the other one has unticked.
-    const idle = [mine, theirs][same.indexOf(true)];
-    if (idle && !recordById(idle.tasks, nextOccurrenceId(first))) continue;
+    // A side has not gone on if it has the task as it was, and none after it.
+    const isIdle = ({ tasks }: PlanDocument) =>
+      alike(recordById(tasks, first.id), first) && !recordById(tasks, nextOccurrenceId(first));
+    if (!sides.some(Boolean) || isIdle(mine) || isIdle(theirs)) continue;
     // One that was unticked is a day of its own. The series goes on with a later one.
     if (recordById(base.tasks, nextOccurrenceId(first))) continue;
     const courses = [courseFrom(base, mine, first), courseFrom(base, theirs, first)] as const;
+    // Both have it open still, so it is merged like any other task.
     if (sides.every(Boolean) && courses.every(({ past }) => past.length === 0)) continue;
-    const isDeleted = courses.some(({ past, open }) => !open && past.length === 0);
-    const [side, other, { open }] = sides[0] ? [mine, theirs, courses[0]] : [theirs, mine, courses[1]];
-    const isLeft = open && sides.includes(undefined) && !recordById(other.tasks, open.after.id);
-    const previous = isLeft ? recordById(side.tasks, open.after.spawnedFrom) : undefined;
-    const isUnticked =
-      open?.after.id === first.id && previous?.status === recordById(base.tasks, previous?.id)?.status;
-    // Whoever deleted the series, or unticked the task before this one, did not know that others went on with it. If
-    // nobody has used it, it goes.
-    if (open && previous && (isDeleted || isUnticked) && isUntouchedNext(open.after, previous)) {
-      const record = { ...open.after };
+    const unused = unusedNext(base, first, [mine, theirs], courses);
+    if (unused) {
+      const record = { ...unused };
       const { [first.id]: at = '' } = { ...mine.tombs, ...theirs.tombs };
       gone.set(record.id, later(at, lastChange(record)));
       if (record.gtaskId !== recordById(base.tasks, record.id)?.gtaskId) {
         notes.copies.push(...googleTaskOfRemoved(record));
       }
       if (record.id !== first.id) notes.overruled.push({ key: 'tasks', record, along: first.id });
-    } else if (!isDeleted) {
-      for (const task of doneAgain(base, first, courses, notes)) done.set(task.id, task);
+    } else if (!courses.some(isDeleted)) {
+      for (const task of doneAgain(base, first, courses, notes)) asOne.set(task.id, task);
     }
   }
   const withTasks = (plan: PlanDocument): PlanDocument => {
-    const added = new Map(done);
+    const added = new Map(asOne);
     for (const { id } of plan.tasks) added.delete(id);
-    const tasks = plan.tasks.filter(({ id }) => !gone.has(id)).map((task) => done.get(task.id) ?? task);
-    const tombs = Object.entries(plan.tombs ?? {}).filter(([id]) => !done.has(id));
+    const tasks = plan.tasks.filter(({ id }) => !gone.has(id)).map((task) => asOne.get(task.id) ?? task);
+    const tombs = Object.entries(plan.tombs ?? {}).filter(([id]) => !asOne.has(id));
     return { ...plan, tasks: [...tasks, ...added.values()], tombs: Object.fromEntries([...tombs, ...gone]) };
   };
-  return done.size + gone.size > 0 ? [withTasks(mine), withTasks(theirs)] : [mine, theirs];
+  return asOne.size + gone.size > 0 ? [withTasks(mine), withTasks(theirs)] : [mine, theirs];
+}
+
+/**
+ * The task with which one side has gone on, if the other one has deleted the series, or unticked the task before it.
+ * Nobody there knew of it, so it goes, unless somebody has used it.
+ */
+function unusedNext(
+  base: PlanDocument,
+  first: Task,
+  [mine, theirs]: readonly [PlanDocument, PlanDocument],
+  courses: readonly [Course, Course],
+): Task | undefined {
+  const isMine = recordById(mine.tasks, first.id) !== undefined;
+  const [side, other, { open }] = isMine ? [mine, theirs, courses[0]] : [theirs, mine, courses[1]];
+  if (!open || recordById(other.tasks, open.after.id)) return undefined;
+  const previous = recordById(side.tasks, open.after.spawnedFrom);
+  // If this side has the task before as it was, the other one has opened that again.
+  const isUnticked = previous?.status === recordById(base.tasks, previous?.id)?.status;
+  const isLeft = isUnticked || courses.some(isDeleted);
+  return previous && isLeft && isUntouchedNext(open.after, previous) ? open.after : undefined;
 }
 
 /** What a side has done in a series since a task was open. Nothing, if it has deleted the series. */
@@ -154,26 +171,26 @@ function doneAgain(
 ): Task[] {
   const turns = pastTurns(courses).sort((one, other) => (dayOf(one) < dayOf(other) ? -1 : 1));
   const last: Turn = [];
-  const reached: string[] = [];
   for (const [side, { open }] of courses.entries()) {
     if (!open) continue;
-    const day = usualDayOf(open);
     // A late tick can have brought it to a later day.
     const knownDay = usualDay(open.after.movedDay ? open.after : open.before) ?? '';
     const over = turns.find((turn) => !turn[side] && dayOf(turn) >= knownDay);
-    reached.push(day);
     // The other side has done it for the day that it had before it was moved.
     if (over) over[side] = { ...open, after: onDayOf(open.after, open.before) };
     else last[side] = open;
   }
-  const chosen = last.flatMap((change) => (change && isChosen(change) ? usualDayOf(change) : []));
-  const lastDay = (chosen.length > 0 ? chosen : reached).sort().at(-1);
+  // The last task has the day that somebody has chosen for it, or else the latest one that a side had reached.
+  const chosen = last.flatMap((change) => (change && isChosen(change) ? change : []));
+  const reached = courses.flatMap(({ open }) => open ?? []);
+  const lastDay = (chosen.length > 0 ? chosen : reached).map(usualDayOf).sort().at(-1);
 
+  // After the last of its days, a series only goes on if somebody has used its next task.
   const { repeat, seriesDone: doneFirst = 0 } = first;
   const isEnded = repeat?.count && doneFirst + turns.length >= repeat.count;
-  const isUsed = last.some((change) => change && !(isEnded && isUntouchedNext(change.after, change.before)));
+  const goesOn = last.some((change) => change && !(isEnded && isUntouchedNext(change.after, change.before)));
   const tasks: Task[] = [];
-  for (const turn of isUsed ? [...turns, last] : turns) {
+  for (const turn of goesOn ? [...turns, last] : turns) {
     const previous = tasks.at(-1);
     const [createdAt = ''] = turn.flatMap((change) => change?.after.createdAt ?? []).sort();
     const day = (turn === last ? lastDay : dayOf(turn)) || null;
@@ -181,7 +198,7 @@ function doneAgain(
     const task = mergeTurn(turn, withLateTimes(made, tasks, turn), notes);
     const doneBefore = doneFirst + tasks.length;
     const seriesDone = task.status === 'open' ? doneBefore : doneBefore + 1;
-    tasks.push({ ...task, seriesId: first.seriesId ?? first.id, seriesDone });
+    tasks.push({ ...task, seriesId: seriesIdOf(first), seriesDone });
   }
   return tasks;
 }
@@ -210,8 +227,7 @@ function mergeTurn(turn: Turn, task: Task, notes: MergeNotes): Task {
     const { status, doneAt, releasedAt, releasedReason } =
       done && after.releasedReason === skippedReason ? done : after;
     const copy = { ...(isSame ? change.after : after), status, doneAt, releasedAt, releasedReason };
-    const { id, spawnedFrom } = task;
-    return merge(change.before, { ...copy, id, ...(spawnedFrom && { spawnedFrom }) }, task);
+    return merge(change.before, copy, task);
   });
   return one && other ? merge(task, one, other) : (one ?? other ?? task);
 }
