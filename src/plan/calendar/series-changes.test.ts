@@ -24,6 +24,21 @@ test('earlier events stay, and none is doubled, when an event and the following 
   ]);
 });
 
+test.each([
+  ['all', '2026-03-05', [{ day: '2026-03-12', changes: on('2026-03-13') }]],
+  ['following', '2026-03-13', []],
+] as const)(
+  'a weekday that is added at an event that was moved there costs no event (%s)',
+  (scope, firstDay, exceptions) => {
+    const event = { ...on('2026-03-05'), recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=TH'] };
+    const occurrence = { ...on('2026-03-13'), originalStartTime: { date: '2026-03-12' } };
+    const series = { event, exceptions: [{ day: '2026-03-12', changes: on('2026-03-13') }] };
+    const rule = ['RRULE:FREQ=WEEKLY;BYDAY=TH,FR'];
+    const changed = changeSeries(series, { occurrence, scope, changes: {}, rule });
+    expect(changed).toMatchObject({ event: { ...on(firstDay), recurrence: rule }, exceptions });
+  },
+);
+
 test('a monthly series isn’t moved to a day that a month doesn’t have in which an event was changed by itself', () => {
   const event = { ...on('2026-01-27'), recurrence: ['RRULE:FREQ=MONTHLY;BYMONTHDAY=27'] };
   const occurrence = { ...on('2026-03-27'), originalStartTime: { date: '2026-03-27' } };

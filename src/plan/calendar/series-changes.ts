@@ -102,17 +102,18 @@ function countedSeries(
 
 /**
  * Whether an event that was moved by itself stays where it is when its series changes. With a new rule, it does if the
- * rule has the day for which it was planned, unless the day on which it is now is new in it.
+ * rule has the day for which it was planned. But if the day on which it is now is new in the rule, the series of the
+ * following events begins there.
  */
 function staysApart(
   { planned, lines, rule, zone }: CountedSeries,
-  { occurrence, changes }: SeriesChange,
+  { occurrence, scope, changes }: SeriesChange,
 ): boolean {
   if (changes.start || changes.end) return false;
   if (!rule?.length) return !rule;
   const now = seriesStartDate(occurrence, zone);
   const isNewDay = isOnRule(rule, planned, now) && !isOnRule(lines, planned, now);
-  return isOnRule(rule, planned, planned) && !isNewDay;
+  return isOnRule(rule, planned, planned) && !(scope === 'following' && isNewDay);
 }
 
 /**
