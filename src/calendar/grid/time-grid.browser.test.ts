@@ -380,6 +380,8 @@ test('the arrow keys move between days and boxes, and Enter creates an item', as
     { allDayRow: true },
   );
   const focused = () => document.activeElement?.querySelector('.tg-title')?.textContent;
+  // The browser shows the focus only after a key.
+  await userEvent.keyboard('{Shift}');
   box('Early').querySelector<HTMLElement>('.tg-open')?.focus();
   const path = ['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowLeft'].map((key) => {
     pressKey(key);

@@ -307,6 +307,7 @@ test('a row menu stays within the window, can be used by arrow keys, and returns
   await new Promise((done) => setTimeout(done));
   pointer('pointerdown');
   expect(document.querySelector('.row-menu')).toBeNull();
+  pointer('pointerup');
 });
 
 test('a row menu closes when its button scrolls, but not when something else does', () => {
