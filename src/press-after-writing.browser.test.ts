@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
@@ -244,7 +244,7 @@ function stateOf(control: HTMLElement): string {
   return [ariaPressed, ariaChecked, value, checked].join();
 }
 
-/** Starts the whole application. Returns a function that opens a place in it, each time with the same plan. */
+/** Starts the whole application. The function `open` opens a place in it, each time with the same plan. */
 async function startAnywhere() {
   await page.viewport(1280, 800);
   while (toLoad.length > 0) await Promise.all(toLoad.splice(0).map((load) => load()));
@@ -261,11 +261,11 @@ async function startAnywhere() {
   };
   showStyles(false);
   shell.railEl.hidden = shell.sidebar.hidden = true;
-  onTestFinished(() => {
+  const close = () => {
     document.body.replaceChildren();
     showStyles(true);
     vi.useRealTimers();
-  });
+  };
 
   const open = async ([at, ...presses]: Place) => {
     shell.main.hidden = false;
@@ -288,47 +288,54 @@ async function startAnywhere() {
     }
     shell.main.hidden = document.querySelector('body > .over-page') !== null;
   };
-  return { store, open };
+  return { store, open, close };
 }
 
-test('a press right after writing does the same as if everything was drawn again before', async () => {
-  const { store, open } = await startAnywhere();
+let app: Awaited<ReturnType<typeof startAnywhere>>;
+beforeAll(async () => {
+  app = await startAnywhere();
+  return app.close;
+});
 
-  /** Writes in fields, and presses a control, or one after the other. */
-  const attempt = async (place: Place, fields: string[], controls: string[], isDrawnAgain: boolean) => {
-    await open(place);
-    for (const name of fields) {
-      const field = fieldsInFront().get(name);
-      if (field) await writeIn(field);
-    }
-    store.takeOver(withNews({ ...store.data }));
-    await pause();
-    if (isDrawnAgain) {
-      await leaveWritten();
-      planChanged(store.data);
+test.each(Object.entries(places))(
+  'a press right after writing does the same as if everything was drawn again before: %s',
+  async (name, place) => {
+    const { store, open } = app;
+
+    /** Writes in fields, and presses a control, or one after the other. */
+    const attempt = async (fields: string[], controls: string[], isDrawnAgain: boolean) => {
+      await open(place);
+      for (const name of fields) {
+        const field = fieldsInFront().get(name);
+        if (field) await writeIn(field);
+      }
+      store.takeOver(withNews({ ...store.data }));
       await pause();
-    }
-    const states = [];
-    for (const name of controls) {
-      const control = controlsInFront().get(name);
-      states.push(control && stateOf(control));
-      if (control) await pressIn(control);
-    }
-    const menu = document.querySelector('.row-menu') ? controlsToPress() : [];
-    const message = document.querySelector('.toast')?.textContent;
-    await pause(5_000);
-    return { states: states.join(), menu, result: `${message}\n${linesOf(store.data)}` };
-  };
+      if (isDrawnAgain) {
+        await leaveWritten();
+        planChanged(store.data);
+        await pause();
+      }
+      const states = [];
+      for (const name of controls) {
+        const control = controlsInFront().get(name);
+        states.push(control && stateOf(control));
+        if (control) await pressIn(control);
+      }
+      const menu = document.querySelector('.row-menu') ? controlsToPress() : [];
+      const message = document.querySelector('.toast')?.textContent;
+      await pause(5_000);
+      return { states: states.join(), menu, result: `${message}\n${linesOf(store.data)}` };
+    };
 
-  for (const [name, place] of Object.entries(places)) {
     await open(place);
     const fields = [...fieldsInFront().keys()];
-    expect(fields.length, name).toBeGreaterThan(0);
+    expect(fields.length).toBeGreaterThan(0);
     const presses = controlsToPress().map((control) => [control]);
     for (const controls of presses) {
       const compare = async (fields: string[]) => {
-        const later = await attempt(place, fields, controls, true);
-        const atOnce = await attempt(place, fields, controls, false);
+        const later = await attempt(fields, controls, true);
+        const atOnce = await attempt(fields, controls, false);
         // A control that shows something else once it is drawn again is meant to do something else.
         const isSame = atOnce.result === later.result || atOnce.states !== later.states;
         return { later, atOnce, isSame };
@@ -341,5 +348,5 @@ test('a press right after writing does the same as if everything was drawn again
       const where = [name, ...controls].join(' › ');
       expect.soft(atOnce.result, `${where}, after writing in ${guilty.join(' or ')}`).toBe(later.result);
     }
-  }
-});
+  },
+);

@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { makeDiv } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { makeNote, makeTask } from '#kit/plans.ts';
@@ -95,15 +96,17 @@ test('a file dropped on a note is attached and comes into sight, or it is said t
   const note = { kind: 'note', id: 'n-roof' } as const;
   const text = document.createElement('p');
   text.style.height = '3000px';
-  document.body.append(
+  const page = makeDiv(
+    '',
     text,
     followedDiv('', () => [renderAttachmentStrip(store, note)]),
   );
-  bindAttachmentDrop([document.body], store, note);
+  document.body.append(page);
+  bindAttachmentDrop([page], store, note);
   const drop = (file: File) => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(file);
-    document.body.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }));
+    page.dispatchEvent(new DragEvent('drop', { bubbles: true, dataTransfer }));
   };
   drop(new File(['x'], 'offer.docx'));
   expect(toastText()).toBe('Only pictures and PDFs can be attached');

@@ -334,6 +334,7 @@ test('who writes in a task that somebody deletes can finish there, and gets back
   const returned = vi.fn();
   engine.onRefused = ({ change }, reason) => returned(change.data, reason);
   press('Tent');
+  press('Details');
   await userEvent.click(field('Notes'));
   await userEvent.keyboard('Two');
   const others = async (deletedAt: string | null) => {
