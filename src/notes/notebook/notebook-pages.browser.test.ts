@@ -7,10 +7,14 @@ import { button, buttonsNamed, field, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderNewNotebookPage, renderNotebookCards, renderNotebookPage } from './notebook-pages.ts';
+import { forgetNotebookPage } from './notebook-state.ts';
 
 registerPages({ notes: renderNotebookCards, notepad: renderNotebookPage, notepads: renderNewNotebookPage });
 
-beforeEach(() => screen.viewport(1200, 800));
+beforeEach(() => {
+  forgetNotebookPage('np');
+  return screen.viewport(1200, 800);
+});
 
 /** A plan with a notebook that has the sections Plans (two pages) and Ideas (one page), and with a loose note. */
 function notebook() {

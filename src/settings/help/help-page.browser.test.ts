@@ -34,6 +34,7 @@ test('an article has a button back, and its links open other articles or pages',
   expect([page.at, title()]).toEqual(['start?', 'Help']);
   page.go('start', 'gone');
   expect(title()).toBe('Help');
+  if (isPhoneWidth()) press('Getting started');
   press('Smart add›');
   expect(page.at).toBe('start?smartadd');
 

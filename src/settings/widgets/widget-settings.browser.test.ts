@@ -20,11 +20,19 @@ beforeEach(() => {
 const heads = () => [...document.querySelectorAll('.gs-fold')];
 const openHeads = () => heads().flatMap((head) => (head.ariaExpanded === 'true' ? [head.textContent] : []));
 
+async function openWithoutWidgets(): Promise<void> {
+  openOnPhone();
+  openRoomPage(makeStore(), 'settings', 'widgets');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('No widgets on this phone'));
+}
+
 /** Opens the settings on a phone with widgets of these kinds, numbered from 1. */
 async function openWidgets(
   store: PlanStore,
   ...widgets: { kind: string; config?: object }[]
 ): Promise<{ stored: (id?: number) => Record<string, unknown>; wentHome: () => number }> {
+  // Until a phone has answered, the page shows the widgets of the one before.
+  await openWithoutWidgets();
   const phone = openOnPhone({
     widgets: widgets.map(({ kind, config }, index) => ({
       ...{ id: index + 1, kind },
@@ -56,11 +64,7 @@ test('the settings of an only widget are open, and the title of another widget o
   expect(openHeads()).toEqual([]);
 });
 
-test('without any widgets, the section says so', async () => {
-  openOnPhone();
-  openRoomPage(makeStore(), 'settings', 'widgets');
-  await vi.waitFor(() => expect(document.body.textContent).toContain('No widgets on this phone'));
-});
+test('without any widgets, the section says so', openWithoutWidgets);
 
 test('changes are stored on the phone at once, and Save returns to the home screen', async () => {
   const { stored, wentHome } = await openWidgets(makeStore(), { kind: 'tasks', config: { done: true } });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { refusedWordsKey } from '#cloud/sharing/share-storage.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
@@ -9,6 +9,12 @@ import {
   offerUnsavedText,
   takeBackOffer,
 } from './unsaved-text.ts';
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  removeStoredKey(refusedWordsKey);
+  dispatchEvent(new StorageEvent('storage', { key: refusedWordsKey }));
+});
 
 const shown = () => document.querySelector('.toast .toast-text')?.textContent ?? '';
 const press = (label: string) =>
@@ -38,7 +44,6 @@ test("each text that couldn't be saved stays on the screen until it is copied or
 
 test('a text that the person goes on writing is offered once, as it is in the end', async () => {
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue(undefined);
-  write.mockClear();
   const refuse = (recordId: string, note: string, reason = '') =>
     offerRefusedWords({ userId: 'u', shareId: 's', recordId, change: { data: { note } }, over: {} }, reason);
   const begun = 'The electricity company needs the meter reading of the last day.';
