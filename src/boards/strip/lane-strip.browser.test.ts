@@ -326,7 +326,7 @@ describe('a list with columns', () => {
     await userEvent.keyboard('Soon');
     // The press that leaves the name field also folds the column, although the column is redrawn.
     await userEvent.click(button('Fold Now'), { delay: 60 });
-    expect(labels()).toContain('Soon');
+    await expect.poll(labels).toContain('Soon');
     expect(rowsOf('Now').checkVisibility()).toBe(false);
 
     press('Remove Now. Nothing in it is deleted.');
