@@ -6,6 +6,7 @@ import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
+import { pressKey } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanSettings } from '#plan/document/settings-types.ts';
 import '#tasks/bulk-bar.ts';
@@ -102,19 +103,21 @@ test('letters are shortcuts at once, except while a window is open or right afte
   expect(shell.current).toBe('notes');
   close();
 
-  const goneOn = async (keys: string, goOn = () => {}) => {
+  // In one go, because a slow machine may need two seconds between the real keys.
+  const goneOn = (lastKey: string, goOn = () => {}) => {
     shell.go('notes');
-    await userEvent.click(page.getByLabelText('First'));
-    await userEvent.keyboard(keys);
+    drawNow();
+    document.querySelector('input')?.focus();
+    for (const key of ['m', 'i', 'l', lastKey]) pressKey(key);
     document.querySelector('input')?.blur();
     goOn();
-    await userEvent.keyboard('d');
+    pressKey('d');
     return shell.current;
   };
-  expect(await goneOn('milk')).toBe('notes');
-  for (const keys of ['milk{Enter}', 'milk{Escape}']) expect(await goneOn(keys)).toBe('today');
-  expect(await goneOn('milk', () => window.dispatchEvent(new PointerEvent('pointerdown')))).toBe('today');
-  expect(await goneOn('milk')).toBe('notes');
+  expect(goneOn('k')).toBe('notes');
+  for (const key of ['Enter', 'Escape']) expect(goneOn(key)).toBe('today');
+  expect(goneOn('k', () => window.dispatchEvent(new PointerEvent('pointerdown')))).toBe('today');
+  expect(goneOn('k')).toBe('notes');
   await new Promise((done) => setTimeout(done, 2_000));
   await userEvent.keyboard('d');
   expect(shell.current).toBe('today');

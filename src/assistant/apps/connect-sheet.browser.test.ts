@@ -25,7 +25,7 @@ const sheet = () => document.querySelector('[role="dialog"]');
 const problem = () => sheet()?.querySelector('[role="alert"]')?.textContent;
 
 /** Waits until the button can be pressed. */
-const readSheet = () => vi.waitFor(() => expect(button('Connect <b>Ada</b>').ariaDisabled).toBeNull(), 5_000);
+const readSheet = () => vi.waitFor(() => expect(button('Connect <b>Ada</b>').ariaDisabled).toBeNull());
 
 afterEach(() => {
   removeWindows();

@@ -76,7 +76,7 @@ test('a new sketch becomes a note in its notebook, or none if nothing is drawn',
   ]);
   // The note exists as soon as the person pauses, and a single undo removes all of it.
   const house = { title: 'House', body: 'With a door', notebookId: 'np', sectionId: 'ns' };
-  await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ ...house, sketches: [{}] }]), 5_000);
+  await vi.waitFor(() => expect(store.data.notes).toMatchObject([{ ...house, sketches: [{}] }]));
   expect(onMade).toHaveBeenCalledOnce();
   drawLine(stage, 'pen', [
     [200, 200],

@@ -96,7 +96,7 @@ test('a member is removed, a former one invited again, and everybody loses the l
   expect(field('Email').value).toBe('half-typed');
   press('Stop sharing');
   press('Yes, stop sharing');
-  await vi.waitFor(() => expect(says()).toContain('Stopping…'));
+  expect(says()).toContain('Stopping…');
   await vi.waitFor(() => expect(says()).toContain('Not shared yet'));
   expect(engine.owned()).toEqual([]);
 });

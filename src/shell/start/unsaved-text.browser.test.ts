@@ -29,7 +29,7 @@ test("each text that couldn't be saved stays on the screen until it is copied or
   offerUnsavedText('By the window');
   expect(shown()).toBe('Not saved: “Two seats”');
   showLightToast('Copied', 100);
-  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats” and 1 more'), 5_000);
+  await vi.waitFor(() => expect(shown()).toBe('Not saved: “Two seats” and 1 more'));
 
   press('Copy');
   await vi.waitFor(() => expect(write).toHaveBeenCalledTimes(1));

@@ -480,7 +480,7 @@ describe('a draft', () => {
     pressKey('Escape');
     open(store, { slot: { date: '2026-03-05', start: '10:00' } });
     await type('Walk');
-    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Walk'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Walk'));
     press('Save');
     expect(readCaptureDraft()?.title).toBe('Call Ann');
   });
@@ -489,7 +489,7 @@ describe('a draft', () => {
     const store = makeStore();
     open(store);
     await type('Call Ann');
-    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Call Ann'), 5_000);
+    await vi.waitFor(() => expect(readCaptureDraft()?.title).toBe('Call Ann'));
     // As the other tabs see it.
     const key = 'orvane.capture.draft';
     const offered = () => {
@@ -501,7 +501,7 @@ describe('a draft', () => {
     expect(offered()).toBe('Call Ann');
     dispatchEvent(new Event('pageshow'));
     await type(' and Bob');
-    await vi.waitFor(() => expect(offered()).toBeUndefined(), 5_000);
+    await vi.waitFor(() => expect(offered()).toBeUndefined());
     pressKey('Escape');
     expect(offered()).toBe('Call Ann and Bob');
   });
@@ -566,7 +566,7 @@ test.each(['Note', 'Task'])(
     await vi.waitFor(() => expect(isOpen()).toBe(false));
     expect(toastText()).toBe('Too large');
     removeToasts();
-    await vi.waitFor(() => expect(toastText()).toBe(`${what} added`), 3_000);
+    await vi.waitFor(() => expect(toastText()).toBe(`${what} added`));
   },
 );
 

@@ -213,7 +213,7 @@ describe('text that is being typed', () => {
   test('is saved at each pause, and all of it is one step to undo', async () => {
     const store = open({ note: 'Fresh' });
     const typedIn = write('Description', 'Two');
-    await vi.waitFor(() => expect(milk(store)?.note).toBe('Two'), 5_000);
+    await vi.waitFor(() => expect(milk(store)?.note).toBe('Two'));
     expect(document.activeElement).toBe(typedIn);
     write('Description', 'Two litres');
     closeTaskWindow();
