@@ -11,6 +11,7 @@ import { drag, isPlaceLit } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
 import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -325,7 +326,13 @@ describe('a list with columns', () => {
     await userEvent.dblClick(column('Ideas').querySelector('input') ?? document.body);
     await userEvent.keyboard('Soon');
     // The press that leaves the name field also folds the column, although the column is redrawn.
-    await userEvent.click(button('Fold Now'), { delay: 60 });
+    const fold = button('Fold Now');
+    const held = holdPointer(fold, 'mouse', [[5, 5]]);
+    fold.focus();
+    await expect.poll(() => store.data.lists[1]?.lanes?.[0]?.name).toBe('Soon');
+    expect(fold.isConnected).toBe(true);
+    held.lift();
+    fold.click();
     await expect.poll(labels).toContain('Soon');
     expect(rowsOf('Now').checkVisibility()).toBe(false);
 

@@ -335,7 +335,8 @@ describe('an event of a series', () => {
     history.back();
     await asked();
     pressKey('Escape');
-    await vi.waitFor(() => expect(scopes()).toEqual([]));
+    // Then the browser has also gone back from the question.
+    await vi.waitFor(() => expect([scopes(), history.state.__orvaneSpent]).toEqual([[], undefined]));
     expect(isOpen()).toBe(true);
     history.back();
     await asked();

@@ -146,9 +146,9 @@ test('a notebook can be moved past those of other spaces', async () => {
   field.focus();
   await drag('A', 'B', 0.8);
   field.remove();
-  expect(shown()).toEqual(['All notes', 'B', 'A', 'C', 'New notebook']);
+  await expect.poll(shown).toEqual(['All notes', 'B', 'A', 'C', 'New notebook']);
   await drag('C', 'B', 0.2);
-  expect(shown()).toEqual(['All notes', 'C', 'B', 'A', 'New notebook']);
+  await expect.poll(shown).toEqual(['All notes', 'C', 'B', 'A', 'New notebook']);
 
   press('New notebook');
   write('Notebook name', 'Diary');

@@ -205,7 +205,7 @@ describe('a line for a task', () => {
     await userEvent.click(field('Deadline date'));
     await type('01');
     await userEvent.click(button('+ Reminder'));
-    expect(buttonsNamed('+ Reminder')).toEqual([]);
+    await expect.poll(() => buttonsNamed('+ Reminder')).toEqual([]);
   });
 
   test('without a title opens as a new task whose name can be edited', async () => {
