@@ -58,6 +58,7 @@ test('a password that was typed before pressing “Create account” stays', asy
   await type('Email', 'ann@example.org');
   await type('Password', 'secret');
   await press('Create account');
+  await expect.element(field('Password')).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(sync.signUp).toHaveBeenCalledWith('ann@example.org', 'secret'));
 });
