@@ -22,6 +22,8 @@ function tell(
 export function dragOver(source: Element, target: Element, place: Place = {}): () => void {
   const data = new DataTransfer();
   tell('dragstart', source, {}, data);
+  // The page removes the picture of it in the next frame, which can take long.
+  document.querySelector('.drag-lift')?.remove();
   const isTaken = tell('dragover', target, place, data);
   return () => {
     // As in a browser, what isn't accepted can't be dropped.
