@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
-import { noteUnsentEvent } from '#cloud/google/unsent-events.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays } from '#foundation/dates.ts';
 import { setClock, setDeviceZone } from '#kit/clock.ts';
@@ -14,7 +13,6 @@ import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.
 import { importGoogleEvent } from '#plan/calendar/google-import.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Fault } from '../../../backend/local/faults.ts';
-import { endMove, sendMove } from './move-event.ts';
 import { deleteFollowing, moveRecurringEvent, saveFollowing, saveWholeSeries } from './recurring-events.ts';
 
 beforeEach(() => {
@@ -105,26 +103,6 @@ test('an event that is dragged into the hour that the clocks skip keeps its leng
     await moveRecurringEvent(feeding, 'this', { date: '2026-03-29', start, end });
     expect(brief(await shown())).toEqual([now]);
   }
-});
-
-test('whoever drags an event again before the plan has read its moved series is told to try again', async () => {
-  setDeviceZone('Europe/Zurich');
-  const recurrence = ['RRULE:FREQ=WEEKLY;COUNT=3'];
-  await ann.addEvent({ start: at('2026-03-05T19:00'), end: at('2026-03-05T20:00'), recurrence });
-  const [, event = expect.unreachable()] = await shown();
-  const said: string[] = [];
-  for (const [scope, start, end] of [
-    ['all', '18:00', '19:00'],
-    ['following', '17:00', '18:00'],
-    ['this', '17:00', '18:00'],
-  ] as const) {
-    const time = { date: event.date, start, end };
-    const moving = sendMove(makeStore(), noteUnsentEvent({ event, firstDay: event.date, scope, time }), time);
-    await endMove(makeStore(), calendarId, moving, (text) => said.push(text));
-  }
-  const again = 'This event has changed in Google Calendar. Try again.';
-  expect(said).toEqual([again, again]);
-  expect(brief(await shown())).toEqual(['03-05 18:00 19:00', '03-12 18:00 19:00', '03-19 18:00 19:00']);
 });
 
 /**

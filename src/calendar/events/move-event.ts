@@ -13,7 +13,7 @@ import { addDays, daysBetween } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { calendarEventId } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
-import { EventGoneError, googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
+import { googleErrorText, PlanLeftError } from '#plan/calendar/google-access.ts';
 import { type EventTime, timeOfEvent } from '#plan/calendar/moved-event-times.ts';
 import type { MovedSeries } from '#plan/calendar/moved-series.ts';
 import type { SeriesScope } from '#plan/calendar/series-moves.ts';
@@ -116,9 +116,7 @@ export async function endMove(
     moved = await moving;
   } catch (error) {
     if (error instanceof PlanLeftError) return;
-    // Right after a change to its series, the plan may still have the event as it was before.
-    const isGone = error instanceof EventGoneError;
-    tell(isGone ? 'This event has changed in Google Calendar. Try again.' : googleErrorText(error));
+    tell(googleErrorText(error));
   }
   await afterWrite(store, calendarId, moved);
 }

@@ -99,7 +99,6 @@ function toGoogleChange(body: GoogleEvent): object {
 
 async function refusalBy(response: Response, say: typeof calendarErrorText): Promise<Error> {
   const text = await say(response);
-  if (response.status === 404 || response.status === 410) return new EventGoneError(text);
   return (await isQuotaRefusal(response)) ? new QuotaError(text) : new Error(text);
 }
 
@@ -132,6 +131,9 @@ export class GoogleCalendarClient extends GoogleConnection implements Calendars 
   async #read<Answer>(path: string, query: GoogleRequest['query'], interactive: boolean): Promise<Answer> {
     const address = buildConfig.services.googleCalendar + path;
     const response = await this.request(address, { query }, () => this.token(interactive));
+    if (response.status === 404 || response.status === 410) {
+      throw new EventGoneError(await calendarErrorText(response));
+    }
     if (!response.ok) throw await refusalBy(response, calendarErrorText);
     return response.json();
   }
