@@ -3,6 +3,7 @@ import { expect, inject, test } from 'vitest';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { todayKey } from '#foundation/dates.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
+import { weekToPlan } from '#plan/planning/planned-periods.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { signedIn } from './kit/account.ts';
@@ -122,13 +123,15 @@ async function tickIn(
   }
 }
 
-/** Opens a tab of the planner, and there perhaps one of its parts. */
-const plan =
-  (tab: string, part?: string) =>
-  async (page: Page): Promise<void> => {
-    await page.getByRole('tab', { name: tab, exact: true }).click();
-    if (part) await pressOn(page, part);
-  };
+/** Opens a tab of the planner. */
+const plan = (tab: string) => (page: Page) => page.getByRole('tab', { name: tab, exact: true }).click();
+
+/** Opens all that is planned for the week of today. On the weekend, the planner begins with the next week. */
+async function planOfThisWeek(page: Page): Promise<void> {
+  await plan('Week')(page);
+  if (weekToPlan(todayKey()) > todayKey()) await pressOn(page, 'Previous week');
+  await pressOn(page, 'All');
+}
 
 test('quick ticks reach the tasks that they were aimed at, and can be taken back one by one', async () => {
   const places: Places = {
@@ -140,7 +143,7 @@ test('quick ticks reach the tasks that they were aimed at, and can be taken back
     'the calendar': ['calendar'],
     'the plan for today': ['planner', plan('Today')],
     'what is left over': ['planner', plan('Tomorrow')],
-    'the plan for the week': ['planner', plan('Week', 'All')],
+    'the plan for the week': ['planner', planOfThisWeek],
   };
   await tickIn(places, 'tia@ticks.example', { viewport: { width: 1440, height: 1200 } });
 });
