@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { makeButton } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
-import { field } from '#kit/screen.ts';
+import { button, field } from '#kit/screen.ts';
 import { renderAddField } from './add-field.ts';
 
 afterEach(() => document.body.replaceChildren());
@@ -57,14 +57,17 @@ test('a tap on a button that opens another field adds the typed text first', () 
         if (name) added.push(name);
       },
     });
-    return open.value ? [line] : [];
+    const other = makeButton('', () => (open.value = 'Dreams'), 'Other');
+    return open.value ? [line, other] : [other];
   };
-  const other = makeButton('', () => (open.value = 'Dreams'), 'Other');
-  document.body.append(followedDiv('', draw), other);
+  document.body.append(followedDiv('', draw));
   field('Goals').focus();
   document.execCommand('insertText', false, 'Run a marathon');
+  const other = button('Other');
   // A touch screen reports the new focus and the click without a pause between them.
+  other.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   other.focus();
+  other.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
   other.click();
   expect([added, field('Dreams').value]).toEqual([['Run a marathon'], '']);
 });

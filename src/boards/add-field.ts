@@ -1,5 +1,6 @@
 import { buildElement } from '#foundation/ui/element.ts';
 import { onFieldLeft } from '#foundation/ui/fields.ts';
+import { isPressing } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { afterFocusMoved, isField } from '#shell/typing.ts';
@@ -18,15 +19,15 @@ export function focusDrawnField(field: HTMLInputElement | HTMLTextAreaElement): 
 /** Runs an action when the person has left a field, but not when a redraw has removed the field. */
 export function onFocusGone(field: HTMLElement, action: () => void): void {
   const end = () => {
-    removeEventListener('click', end, true);
     if (field.isConnected && field !== document.activeElement) action();
   };
   onFieldLeft(field, () => {
-    // A tap moves the focus and presses in one go, and what it presses may close the field.
-    addEventListener('click', end, true);
+    // What is pressed may close the field, and a tap does that without a pause. The redraw waits for the end of the
+    // press.
+    if (isPressing()) end();
     // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
     // first.
-    afterFocusMoved(end);
+    else afterFocusMoved(end);
   });
 }
 

@@ -70,6 +70,9 @@ if (typeof document !== 'undefined') {
   document.addEventListener('dragstart', onDragStart, true);
 }
 
+/** Whether the person is in the middle of a press. On a touch screen, that is when a tap moves the focus. */
+export const isPressing = (): boolean => isPointerDown;
+
 const typedIn = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"], [type="color"])';
 
 /** Whether the event that is being handled comes from the focus moving from a field to another control. */
