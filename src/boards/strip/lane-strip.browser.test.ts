@@ -243,6 +243,8 @@ describe('a list with columns', () => {
     const store = home();
     store.updateTask('t-mop', { laneId: 'ideas' });
     show(store);
+    // The browser shows the focus only after a key.
+    await userEvent.keyboard('{Shift}');
     const focused = () => document.activeElement?.textContent;
     row('Paint').querySelector<HTMLElement>('.title')?.focus();
     pressKey('ArrowDown', { altKey: true });
