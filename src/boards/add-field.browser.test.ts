@@ -43,7 +43,7 @@ test('the typed text is added only once, even if leaving the field also triggers
   expect([document.activeElement, document.querySelector('input')]).toEqual([other, null]);
 });
 
-test('a tap on a button that opens another field adds the typed text first', () => {
+test('a tap on a button adds the typed text first, and the button stays until it was pressed', async () => {
   const open = new Signal('Goals');
   const added: string[] = [];
   const draw = () => {
@@ -67,7 +67,9 @@ test('a tap on a button that opens another field adds the typed text first', () 
   // A touch screen reports the new focus and the click without a pause between them.
   other.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   other.focus();
+  await Promise.resolve();
+  expect([added, other.isConnected]).toEqual([['Run a marathon'], true]);
   other.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
   other.click();
-  expect([added, field('Dreams').value]).toEqual([['Run a marathon'], '']);
+  expect(field('Dreams').value).toBe('');
 });
