@@ -25,8 +25,7 @@ export function onFocusGone(field: HTMLElement, action: () => void): void {
     // What is pressed may close the field, and a tap does that without a pause. The redraw waits for the end of the
     // press.
     if (isPressing()) end();
-    // This runs before a redraw that was waiting until the person had left the field. That redraw would remove the field
-    // first.
+    // This runs before a redraw that was waiting until the person had left the field, and that would remove it first.
     else afterFocusMoved(end);
   });
 }

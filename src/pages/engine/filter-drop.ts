@@ -26,9 +26,11 @@ export function bindLensDrop(element: HTMLElement, column: DashboardColumn, page
     element.title = `Drop a task here to ${move.label}.`;
     bindDropTarget(element, {
       kind: 'task',
-      // What is let go in the list itself stays as it is.
-      accepts: () =>
-        ![...element.querySelectorAll(`[data-block-id="${CSS.escape(list.id)}"]`)].some(isDraggedFrom),
+      accepts() {
+        const own = element.querySelector(`[data-block-id="${CSS.escape(list.id)}"]`);
+        // What is let go in the list itself stays as it is.
+        return !own || !isDraggedFrom(own);
+      },
       drop: ({ id }) => tellLostGoals(store, [id], 'Moved', () => store.applyMove(id, move)),
     });
     return;

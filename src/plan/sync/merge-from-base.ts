@@ -90,7 +90,7 @@ function mergeRecordLists(
   });
 }
 
-/** What the next task of a series took over from the one before it. Both sides can have made it, and gone on from there. */
+/** What the next task of a series took over from the one before it. Both sides can have made it and gone on with it. */
 function takenOver(old: ReadonlyMap<string, Fields>, { spawnedFrom }: Fields): Fields | undefined {
   if (!spawnedFrom) return undefined;
   return { ...passedOn((old.get(String(spawnedFrom)) ?? {}) as unknown as Task) };

@@ -322,7 +322,7 @@ test('a series that was unticked on some devices goes on once, with all that was
         unticked.every((one) => tick.known.has(one) || (one.known.has(tick) && one.usual !== tick.usual));
       const kept = [...new Set(ticked.filter(isKept).map(({ usual }) => usual))];
       expect(done.length).toBeGreaterThanOrEqual(kept.length);
-      // If devices have made the same task for different days, another of these can be open in place of the unticked one.
+      // If devices have made the same task for different days, another of these can be open in place of the unticked.
       const isSameDay = rule.from !== 'completed' && !pressed.some(({ isLate }) => isLate);
       if (isSameDay) expect(done).toEqual(expect.arrayContaining(kept));
 
