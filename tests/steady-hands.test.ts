@@ -256,6 +256,15 @@ test('a finger can scroll the page from anywhere, and press what is in the place
   await page.getByLabel('Name').fill('Move house');
   await page.getByRole('button', { name: 'Kanban' }).tap();
   await page.getByLabel('Name').press('Enter');
+  // After a new name, no button lies over the tasks of the column.
+  await page.getByLabel('Inbox. Double-click to rename').dblclick();
+  await type(page, 'Boxes');
+  await page.keyboard.press('Enter');
+  const isOpen = (button: Element) => {
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  expect(await page.getByRole('button', { name: /^Remove Boxes/ }).evaluate(isOpen)).toBe(false);
   await page.getByRole('radio', { name: 'Columns' }).tap();
   // The columns may still be moving when the finger touches them.
   const swipeColumns = async () => {

@@ -116,8 +116,9 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     if (field.readOnly) edit();
     else {
       commit();
-      // If the name was changed, the column is redrawn and its new name has the focus.
-      if (!isRenamed) field.blur();
+      // If the name was changed, the column is redrawn and its new name has the focus. On a touch screen, that would
+      // open the column's buttons over its first row, and the last one looks as if it closed them.
+      if (!isRenamed || matchMedia('(pointer: coarse)').matches) field.blur();
     }
   });
   takeEscape(field, () => {

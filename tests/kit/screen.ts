@@ -1,3 +1,5 @@
+import { onTestFinished } from 'vitest';
+
 /** The name by which a person knows a control: its label, or else its text. */
 function nameOf(element: Element): string {
   return (element.getAttribute('aria-label') ?? element.textContent ?? '').replace(/\s+/g, ' ').trim();
@@ -68,4 +70,12 @@ export function pressKey(key: string, more: KeyboardEventInit = {}): void {
 /** The text of the toast on the page, without its button. */
 export function toastText(): string | undefined {
   return document.querySelector('.toast .toast-text')?.textContent ?? undefined;
+}
+
+/** Holds all animations at their beginning, however slow the machine is, until the test has ended. */
+export function holdAnimations(): void {
+  const style = document.createElement('style');
+  style.textContent = '* { animation-play-state: paused !important; }';
+  document.head.append(style);
+  onTestFinished(() => style.remove());
 }

@@ -12,7 +12,7 @@ import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeGoal, makeHabit, makeList, makeNote, makePillar, makeTask } from '#kit/plans.ts';
 import { holdPointer } from '#kit/pointer.ts';
-import { button, buttonsNamed, press, pressKey, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, holdAnimations, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { BlockConfig } from '#plan/document/layout-types.ts';
@@ -297,6 +297,34 @@ describe('a list with columns', () => {
     drag(column('Overdue').querySelector('.bcol-head') ?? main, column('Doing'), { x: 0.1 });
     expect(labels()).toEqual(['Overdue', 'Doing', 'Ideas', 'Done']);
   });
+
+  test.each([900, 1500])(
+    'in a window of %d pixels, a double click anywhere on a name opens it',
+    async (width) => {
+      await page.viewport(width, 800);
+      holdAnimations();
+      main.className = 'is-list-page';
+      onTestFinished(() => main.removeAttribute('class'));
+      const store = home();
+      const name = 'Ideas for the summer, and for the winter at the lake';
+      store.renameLane('list', 'l-home', 'ideas', name);
+      show(store);
+      const before = labels();
+      const field = column(name).querySelector('input') ?? main;
+      for (const part of [0.2, 0.5, 0.8, 0.95]) {
+        await userEvent.hover(column(name).querySelector('.bcol-body') ?? main);
+        const { width, height } = field.getBoundingClientRect();
+        await userEvent.dblClick(field, {
+          position: { x: width * part, y: height / 2 },
+          delay: 60,
+          force: true,
+        });
+        expect(document.activeElement).toMatchObject({ readOnly: false, value: name });
+        await userEvent.keyboard('{Escape}');
+      }
+      expect(labels()).toEqual(before);
+    },
+  );
 
   test('in narrow columns, pressing the name shows the buttons that move the column', async () => {
     await page.viewport(900, 800);

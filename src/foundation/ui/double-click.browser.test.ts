@@ -82,8 +82,10 @@ test('each click counts on what steps on, and on a name that is renamed by a dou
   const name = button('Home');
   name.ariaExpanded = 'false';
   name.dataset.double = '';
+  name.title = 'Click to open';
   name.addEventListener('click', () => {
     name.ariaExpanded = 'true';
+    name.title = 'Click to close';
   });
   document.body.append(place, name);
   await doubleClicked(place.firstElementChild as Element);

@@ -18,12 +18,14 @@ function identify(target: Element): string {
   const { record, subject } = target.closest<HTMLElement>('[data-record]')?.dataset ?? {};
   const control = target.closest<HTMLElement>(controls);
   if (!control) return [record, subject, target.closest('[role="dialog"], main')?.localName].join('\n');
+  // Its tooltip can say what the next click does.
+  if (control.dataset.double !== undefined) return [record, subject, control.textContent].join('\n');
   const box = control instanceof HTMLLabelElement ? control.control : control;
   const isOn = box instanceof HTMLInputElement && box.checked;
-  const { ariaChecked, ariaExpanded, ariaPressed, dataset } = control;
+  const { ariaChecked, ariaExpanded, ariaPressed } = control;
   const field = document.querySelector<HTMLElement>(writtenIn);
   const states = [isOn, ariaChecked, ariaExpanded, ariaPressed, field && nameOf(field)];
-  return [record, subject, nameOf(control), ...(dataset.double === undefined ? states : [])].join('\n');
+  return [record, subject, nameOf(control), ...states].join('\n');
 }
 
 function ignore(event: Event): void {

@@ -1,10 +1,11 @@
+import '#foundation/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import { openFrame, rowNames } from '#kit/frame.ts';
 import { makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, field, press, pressKey, write } from '#kit/screen.ts';
+import { button, field, holdAnimations, press, pressKey, write } from '#kit/screen.ts';
 import type { Dashboard } from '#plan/document/layout-types.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -242,6 +243,17 @@ test('the panel for a new link returns the focus to the element that opened it',
     await expect.poll(() => document.activeElement).toBe(opener());
   }
   expect(store.data.shortcuts).toHaveLength(1);
+});
+
+test('a press on the end of a link opens it, although its buttons are about to come there', async () => {
+  holdAnimations();
+  const { shell, store } = openFrame();
+  store.addShortcut('view', 'balance');
+  drawNow();
+  const link = section('Links').querySelector('.nav-row') ?? document.body;
+  const { width } = link.getBoundingClientRect();
+  await userEvent.click(link, { position: { x: width - 14, y: 12 }, force: true, delay: 60 });
+  expect([shell.current, store.data.shortcuts.length]).toEqual(['balance', 1]);
 });
 
 test('a link has the name of its target until it gets its own, and remains if the target is deleted', () => {

@@ -7,7 +7,7 @@ import { part } from '#foundation/ui/parts.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeEvent, makeGoal, makeList, makePillar, makeTask } from '#kit/plans.ts';
-import { button, buttonsNamed, press, toastText, write } from '#kit/screen.ts';
+import { button, buttonsNamed, holdAnimations, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
@@ -297,6 +297,19 @@ test('a press outside the controls opens the task, unless text is selected', () 
   expect(isWindowOpen()).toBe(false);
   getSelection()?.removeAllRanges();
   row?.click();
+  expect(isWindowOpen()).toBe(true);
+});
+
+test('a press on the end of a title opens the task, although the tools of the row have just come over it', async () => {
+  const title = 'Ask Dana which mock exams she liked the most';
+  holdAnimations();
+  const rows = makeDiv('task-rows', openRows(makeStore({ tasks: [makeTask(title)] })));
+  rows.style.width = '245px';
+  main.append(rows);
+  const tool = button(`Delete: ${title}`).getBoundingClientRect();
+  const { left, top } = rows.getBoundingClientRect();
+  const position = { x: tool.left + tool.width / 2 - left, y: tool.top + tool.height / 2 - top };
+  await userEvent.click(rows, { position, force: true, delay: 60 });
   expect(isWindowOpen()).toBe(true);
 });
 
