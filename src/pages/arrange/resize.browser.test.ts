@@ -55,6 +55,16 @@ test('a column keeps the width that it is dragged to, and the drag can be undone
   expect(spans(layout())).toEqual([3, 1]);
 });
 
+test('columns that are resized on a narrow page stay beside each other', async () => {
+  await page.viewport(900, 900);
+  const open = openPage(makeLayout([makeRow([[text('A')], [text('B')], [text('C')]])]));
+  const columns = () => [...open.page.querySelectorAll<HTMLElement>('.dash-col')];
+  expect(drag(handle('column'), 70, 0)).toBe('5 : 3 : 4');
+  expect(drag(handle('column'), 300, 0)).toBe('7 : 1 : 4');
+  expect(new Set(columns().map((each) => each.offsetTop)).size).toBe(1);
+  expect(columns()[1]?.offsetWidth).toBeGreaterThanOrEqual(160);
+});
+
 test('a row that is dragged snaps to the nearest height', () => {
   const open = openPage(makeLayout([makeRow([[text('A')]])]));
   const height = () => open.store.data.dashboards[0]?.rows[0]?.height;

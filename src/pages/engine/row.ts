@@ -2,6 +2,7 @@ import { buildElement, makeDiv } from '#foundation/ui/element.ts';
 import { currentScreen, isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { pageState, pageTools } from '#pages/page-state.ts';
 import type { DashboardRow } from '#plan/document/layout-types.ts';
+import { spanOf } from '#plan/pages/column-widths.ts';
 import { type RowName, shownTitle, showsOn } from '#plan/pages/layout-model.ts';
 import { foldBar } from './block-frame.ts';
 import { renderLayoutColumn, shownBlocks } from './column.ts';
@@ -43,6 +44,9 @@ function renderGrid(page: DrawnPage, row: DashboardRow): HTMLElement | undefined
   }
   const grid = makeDiv('dash-grid', columns);
   grid.style.setProperty('--columns', String(columns.length));
+  // Dragging divides a row into many units. A column with several of them doesn't need more room than others.
+  const units = row.columns.reduce((sum, column) => sum + spanOf(column), 0);
+  grid.style.setProperty('--fineness', String(units < 6 ? 1 : units / row.columns.length));
   if (row.columns.length > 1) grid.classList.add('is-multi');
   if (isPhone() && !isPhoneWidth()) grid.classList.add('is-phone-stack');
   if (row.height > 0) {
