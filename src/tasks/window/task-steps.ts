@@ -46,11 +46,19 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     };
     field?.addEventListener('keydown', goOn, { capture: true });
   };
+  const addStep = makeButton('add-btn', add, '+ Step');
+  // After Enter, whoever types on writes the next step: its field gets this letter, too. On a page, the letter would also
+  // be a shortcut.
+  addStep.addEventListener('keydown', (event) => {
+    if (event.key.length > 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return;
+    event.stopPropagation();
+    add();
+  });
   return buildElement(
     'section',
     { class: 'tw-part' },
     buildElement('h3', { class: 'tw-head3' }, steps.length ? `Steps · ${done} of ${steps.length}` : 'Steps'),
     steps.length > 0 && buildElement('ul', { class: 'steps' }, rows),
-    makeDiv('', makeButton('add-btn', add, '+ Step')),
+    makeDiv('', addStep),
   );
 }

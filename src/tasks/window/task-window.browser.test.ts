@@ -88,6 +88,20 @@ test('a new step keeps its name when somebody types on after Enter', async () =>
   expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bottle', 'Shop']);
 });
 
+test('what is typed after the Enter of a step is the next step', async () => {
+  const store = open();
+  const shortcuts: string[] = [];
+  const note = ({ key, target }: KeyboardEvent) => {
+    if (target instanceof HTMLButtonElement) shortcuts.push(key);
+  };
+  document.addEventListener('keydown', note);
+  await userEvent.click(button('+ Step'));
+  await userEvent.keyboard('Bottle{Enter}shop{Enter}Bag{Enter}');
+  document.removeEventListener('keydown', note);
+  expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bottle', 'shop', 'Bag']);
+  expect(shortcuts).toEqual([]);
+});
+
 describe('a task that was created for the window', () => {
   const beside = () => {
     const scrim = document.querySelector<HTMLElement>('.tw-scrim');
