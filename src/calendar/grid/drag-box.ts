@@ -55,11 +55,11 @@ interface Place {
 }
 
 /**
- * The elements at a position, from the front to the back. The text of a folded all-day row doesn't count, because it
- * covers the days behind it.
+ * The elements at a position, from the front to the back. The text of a folded all-day row and the toast of the last
+ * drag don't count, because they cover the days behind them.
  */
 function elementsAt({ clientX, clientY }: Place): Element[] {
-  return document.elementsFromPoint(clientX, clientY).filter((each) => !each.closest('.tg-fold'));
+  return document.elementsFromPoint(clientX, clientY).filter((each) => !each.closest('.tg-fold, .toast'));
 }
 
 /** A box while it is being dragged or resized. */
@@ -118,7 +118,10 @@ class HeldBox {
   }
 
   #resize(place: Place): void {
-    this.#length = Math.max(slotMinutes, roundToSlot(this.#grid, this.#yOf(place)) - this.#start);
+    const edge = roundToSlot(this.#grid, this.#yOf(place));
+    // What ends after the last hour in the grid only gets another end when its edge is dragged up.
+    const least = edge === this.#grid.endHour * 60 ? this.#drag.lengthMin : slotMinutes;
+    this.#length = Math.max(least, edge - this.#start);
     const end = clampToGrid(this.#grid, this.#start + this.#length);
     this.#show(clockRange(clockOf(this.#start), clockOf(end)));
   }

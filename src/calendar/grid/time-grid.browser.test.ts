@@ -434,7 +434,12 @@ describe('dragging', () => {
       const { scheduledFor, scheduledStart, estimateMin } = recordById(store.data.tasks, 't-report') ?? {};
       return [scheduledFor, scheduledStart, estimateMin];
     };
+    // What covers the day for a moment doesn't matter.
+    const toast = makeDiv('toast');
+    toast.style.cssText = 'position: fixed; inset: 0; max-width: none; translate: none; width: auto';
+    document.body.append(toast);
     dragBox('Report', column(wednesday).offsetWidth, 80, 8);
+    toast.remove();
     expect(task()).toEqual([thursday, '11:00', 30]);
     store.undo();
     expect(task()).toEqual([wednesday, '09:00', 30]);
@@ -452,6 +457,23 @@ describe('dragging', () => {
       [10, height + 57],
     ]).lift();
     expect(task()).toEqual([wednesday, '09:00', 120]);
+  });
+
+  test('the lower edge down doesn’t shorten what ends after midnight', () => {
+    const film = own('Film', { start: '21:30', end: '23:59', lateEnd: '24:30' });
+    const store = makeWeek({ events: [film] });
+    show(store, { endHour: 24 });
+    const dragEdge = (dy: number) => {
+      const { height } = box('Film').getBoundingClientRect();
+      holdPointer(box('Film'), 'mouse', [
+        [10, height - 3],
+        [10, height - 3 + dy],
+      ]).lift();
+      const { start, end, lateEnd: after } = recordById(store.data.events, film.id) ?? {};
+      return [start, end, after];
+    };
+    expect(dragEdge(30)).toEqual(['21:30', '23:59', '24:30']);
+    expect(dragEdge(-40)).toEqual(['21:30', '23:00', undefined]);
   });
 
   test('is cancelled by Escape and by a redraw', () => {

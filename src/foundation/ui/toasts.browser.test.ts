@@ -1,5 +1,6 @@
 import '#foundation/theme.css';
 import { expect, test, vi } from 'vitest';
+import { makeDraggable } from './drag.ts';
 import { buildElement, makeButton, makeDiv } from './element.ts';
 import { textInput } from './fields.ts';
 import { openFloating } from './floating.ts';
@@ -21,6 +22,22 @@ test("a toast doesn't cover the field in which somebody writes, whichever was th
   showLightToast('Another task added');
   expect(isCovered()).toBe(false);
   field.remove();
+});
+
+test('what is dragged over a toast falls on the page below', () => {
+  const below = makeDiv('');
+  below.style.cssText = 'position: fixed; inset: 0';
+  const dragged = makeDraggable(makeDiv(''), 'a');
+  document.body.append(below, dragged);
+  showLightToast('Task added');
+  const { left = 0, top = 0 } = document.querySelector('.toast')?.getBoundingClientRect() ?? {};
+  const taker = () => document.elementFromPoint(left + 20, top + 20);
+  expect(taker()).not.toBe(below);
+  dragged.dispatchEvent(new DragEvent('dragstart', { bubbles: true }));
+  expect(taker()).toBe(below);
+  dragged.dispatchEvent(new DragEvent('dragend', { bubbles: true }));
+  below.remove();
+  dragged.remove();
 });
 
 test.each([
