@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { column, dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
-import { boxOf, type, visit } from './kit/visit.ts';
+import { type, visit } from './kit/visit.ts';
 
 const wednesday = 'Wednesday Mar 25th';
 const thursday = 'Thursday Mar 26th';
@@ -76,7 +76,14 @@ test('a moving finger scrolls the day, and one that rests first drags items', as
   });
   await page.clock.setFixedTime('2026-03-24T13:00:00Z');
   await page.reload();
-  const call = page.locator('.tg-task', { hasText: 'Call Tom' });
+  // Locators would listen to touches themselves, and let a drag begin that the page has not asked for.
+  const call = () =>
+    page.evaluate(() => {
+      const task = document.querySelector('.tg-task');
+      task?.scrollIntoView({ block: 'center' });
+      const { x = 0, y = 0 } = task?.getBoundingClientRect() ?? {};
+      return { x: x + 150, y: y + 8, text: task?.textContent, isLifted: task?.matches('.is-lifted') };
+    });
   const scrolled = () => page.evaluate(() => document.documentElement.scrollTop);
   const finger = await page.context().newCDPSession(page);
   const tell = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: { x: number; y: number }[]) =>
@@ -84,15 +91,13 @@ test('a moving finger scrolls the day, and one that rests first drags items', as
 
   /** Moves a finger upwards from the task, either after resting there or immediately. */
   const draw = async (rests: boolean, height: number) => {
-    await call.evaluate((task) => task.scrollIntoView({ block: 'center' }));
-    const { x, y } = await boxOf(call);
-    await tell('touchStart', [{ x: x + 150, y: y + 8 }]);
-    if (rests) await page.locator('.tg-task.is-lifted').waitFor();
-    for (const part of [0.25, 0.5, 0.75, 1])
-      await tell('touchMove', [{ x: x + 150, y: y + 8 - height * part }]);
+    const { x, y } = await call();
+    await tell('touchStart', [{ x, y }]);
+    if (rests) await expect.poll(async () => (await call()).isLifted).toBe(true);
+    for (const part of [0.25, 0.5, 0.75, 1]) await tell('touchMove', [{ x, y: y - height * part }]);
     await tell('touchEnd', []);
   };
-  await call.evaluate((task) => task.scrollIntoView({ block: 'center' }));
+  await expect.poll(async () => (await call()).text).toContain('Call Tom');
   const before = await scrolled();
   await draw(false, 80);
   let last = before;
@@ -102,7 +107,7 @@ test('a moving finger scrolls the day, and one that rests first drags items', as
     return last !== at || last === before;
   };
   await expect.poll(goesOn, { interval: 200 }).toBe(false);
-  expect(await call.textContent()).toContain('2 PM');
+  expect((await call()).text).toContain('2 PM');
   await draw(true, 92);
-  await expect.poll(() => call.textContent()).toContain('12 PM');
+  await expect.poll(async () => (await call()).text).toContain('12 PM');
 });

@@ -76,7 +76,9 @@ class FingerDrag {
  * belongs to. If the browser starts its own drag, it cancels the touch, and this drag doesn't start.
  */
 export function watchTouchDrags(find: (touched: Element) => TouchDragged | undefined): void {
-  document.addEventListener('touchstart', (event) => follow(event, find), { capture: true, passive: true });
+  // If no listener could prevent the first touch, browsers wouldn't let a drag keep the page from scrolling. This also
+  // holds for the grid of the calendar.
+  document.addEventListener('touchstart', (event) => follow(event, find), { capture: true, passive: false });
 }
 
 function follow(
