@@ -1,9 +1,10 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, nowStamp, todayKey } from '#foundation/dates.ts';
-import { latest } from '#foundation/records.ts';
+import { latest, recordById } from '#foundation/records.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { openRowMenu } from '#foundation/ui/row-menu.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { startWhenMoved } from '#plan/tasks/task-series.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -13,6 +14,9 @@ import { applyDateChoice } from '#tasks/pickers/date-choices.ts';
 function duplicateTask(store: PlanStore, task: Task): void {
   const { listId, note, estimateMin, impact, tags, steps, remindAt, remindRule, remindOffset } = task;
   const { scheduledFor, scheduledStart, deadline, deadlineTime } = task;
+  const { goalId, pillarId, pillarIds, links, eventId, eventOwnTime } = task;
+  // What keeps the task from AI keeps the copy from it, too.
+  const isPrivate = !recordById(planForAi(store.data, () => true).tasks, task.id);
   const stamp = Date.now().toString(36);
   store.addTask(task.title, {
     listId,
@@ -26,6 +30,7 @@ function duplicateTask(store: PlanStore, task: Task): void {
     deadlineTime,
     ...(remindAt && remindAt > nowStamp() && { remindAt, remindRule, remindOffset }),
     steps: steps?.map((step) => ({ ...step, id: `${step.id}c${stamp}`, done: false })),
+    ...(isPrivate && structuredClone({ goalId, pillarId, pillarIds, links, eventId, eventOwnTime })),
     // Otherwise the copy would be taken for a duplicate that was synced twice.
     twinKept: true,
   });

@@ -6,7 +6,9 @@ import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeList, makeNote, makeTask } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
+import { planForAi } from '#plan/assistant/plan-for-ai.ts';
 import { localCalendarId } from '#plan/calendar/calendar-sources.ts';
+import type { CalendarEvent } from '#plan/document/calendar-types.ts';
 import type { Pillar } from '#plan/document/goal-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
@@ -25,7 +27,7 @@ const rowNames = () => [...document.querySelectorAll('.tw-name')].map((name) => 
 
 function open(
   fields: Partial<Task> = {},
-  options: { isNew?: boolean; settings?: object; pillars?: Pillar[] } = {},
+  options: { isNew?: boolean; settings?: object; pillars?: Pillar[]; events?: CalendarEvent[] } = {},
 ): PlanStore {
   const { isNew, ...records } = options;
   const store = makeStore({
@@ -428,6 +430,17 @@ describe('the menu', () => {
     store.updateTask('t-milk', { remindAt: '2026-03-04T08:30' });
     choose('Duplicate');
     expect(store.data.tasks[0]?.remindAt).toBeUndefined();
+  });
+
+  test.each<[kind: 'pillar' | 'calendar', id: string, fields: Partial<Task>]>([
+    ['pillar', 'p-health', { pillarId: 'p-health', pillarIds: ['p-health'] }],
+    ['calendar', 'home', { eventId: 'ev-checkup' }],
+  ])('“Duplicate” keeps from AI what the task itself is kept from by its %s', (kind, id, fields) => {
+    const store = open(fields, { events: [makeEvent('Checkup', '2026-03-04')] });
+    store.updateCoach({ privateRefs: [{ kind, id }] });
+    choose('Duplicate');
+    expect(store.data.tasks).toHaveLength(3);
+    expect(planForAi(store.data, () => true).tasks).toMatchObject([{ title: 'Bread' }]);
   });
 });
 
