@@ -1,9 +1,7 @@
 import { recordById } from '#foundation/records.ts';
-import { sameJson } from '#plan/changes/change-lists.ts';
-import type { Note } from '#plan/document/note-types.ts';
-import type { StoredSketch } from '#plan/document/sketch-types.ts';
-import { withSketch } from '#plan/notes/sketch/sketches.ts';
+import { applyChanges, isPlainObject, valuesIn } from '#plan/changes/change-lists.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import type { UndoStep } from '#store/undo-steps.ts';
 import type { ShellCore } from './shell-core.ts';
 
 /** Whether the record in the address exists. */
@@ -89,36 +87,42 @@ function undoBesidePlan({ store, toast }: Pick<ShellCore, 'store' | 'toast'>): b
   }
 }
 
+/** The fields in which people write or draw for a while. */
+const writtenAtLength = ['sketches', 'note', 'description', 'why', 'plan', 'goingWell', 'couldImprove'];
+
+/** Whether a text, or one of several drawings, is no longer in what is there now. */
+function hasLost(was: unknown, is: unknown): boolean {
+  const left = JSON.stringify(is ?? '');
+  // Without the quotation marks around it, a text is also found within a longer one.
+  return [was ?? []].flat().some((part) => !left.includes(JSON.stringify(part).slice(1, -1)));
+}
+
 /**
- * Returns a function that puts back what was drawn in notes until they were as given, and is gone now. Undefined if all
- * is still there.
+ * Returns a function that puts back what an undone step had written or drawn, beside what was written there since.
+ * Undefined if the step had changed several records, or if all words and drawings are still there.
  */
-function drawingReturner(store: PlanStore, before: readonly Note[]): (() => void) | undefined {
-  const lost = before.flatMap(({ id, sketches = [] }) => {
-    const note = recordById(store.data.notes, id);
-    const isLost = (sketch: StoredSketch) => !sameJson(recordById(note?.sketches, sketch.id), sketch);
-    return note ? sketches.filter(isLost).map((sketch) => ({ id, sketch })) : [];
-  });
-  if (lost.length === 0) return undefined;
-  return () =>
-    store.batch('Put a sketch back', () => {
-      for (const { id, sketch } of lost) {
-        const { sketches } = recordById(store.data.notes, id) ?? {};
-        store.updateNote(id, { sketches: withSketch(sketches, sketch) });
-      }
-    });
+function writingReturner(store: PlanStore, step: UndoStep | undefined): (() => void) | undefined {
+  // The history of an event lies in a thread of its own.
+  const [change, ...others] = step?.changes.filter(({ key }) => key !== 'threads') ?? [];
+  if (!step || change?.k !== 'item' || others.length > 0) return undefined;
+  const { before: is, after: was } = change;
+  if (!isPlainObject(is) || !isPlainObject(was)) return undefined;
+  if (!writtenAtLength.some((field) => hasLost(was[field], is[field]))) return undefined;
+  const back = [{ ...change, before: was, after: is }];
+  // If the record was deleted meanwhile, it stays so.
+  return () => store.batch(step.label, () => applyChanges(store.data, back.filter(valuesIn(store.data))));
 }
 
 /**
  * Undoes the latest change and shows a toast. If this removes the item on the current page, Today is opened. The toast
- * offers to put back what the step had added.
+ * offers to put back what the step had added or written.
  */
 export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' | 'go' | 'toast'>): void {
   const { store, current, query, go, toast } = shell;
   if (undoBesidePlan(shell)) return;
   const hadRecord = showsRecord(shell);
   const { trash } = store;
-  const drawn = store.data.notes.filter(({ sketches }) => sketches);
+  const step = store.newestUndo();
   const label = store.undo();
   const [newest] = store.trash;
   const removed = recordById(trash, newest?.id) ? undefined : newest;
@@ -126,8 +130,8 @@ export function undoNewest(shell: Pick<ShellCore, 'store' | 'current' | 'query' 
   if (isPageGone) go('today');
   const text = sayUndone(label);
   if (!removed) {
-    const returnDrawing = drawingReturner(store, drawn);
-    toast(text, returnDrawing && 'Put it back', returnDrawing);
+    const returnWriting = writingReturner(store, step);
+    toast(text, returnWriting && 'Put it back', returnWriting);
     return;
   }
   const putBack = () => {

@@ -110,6 +110,16 @@ describe('after a change from another device', () => {
     ]);
   });
 
+  test('of what Google knows of the same record, everything can still be undone', () => {
+    const store = storeWithNews((elsewhere) => {
+      const sync = () =>
+        Object.assign(elsewhere.edit('tasks', 't-ann') ?? {}, { gtaskId: 'g1', gtaskList: 'G' });
+      elsewhere.applying(sync, true);
+    });
+    expect([pressUndo(store), pressUndo(store)]).toEqual(['Undone — planned.', 'Undone — renamed.']);
+    expect(store.data.tasks[0]).toMatchObject({ title: 'Ann', scheduledFor: null, gtaskId: 'g1' });
+  });
+
   test('of the same record, nothing is undone any more but what is done from then on', () => {
     const store = storeWithNews((elsewhere) => elsewhere.updateTask('t-ann', { note: 'Bring the card' }));
     store.batch('Added a task', () => store.addTask('Car'));

@@ -79,7 +79,7 @@ test('in a text, Ctrl+Z changes only that, and outside it takes back drawing, wh
   expect(sketches()).toEqual([drawn]);
   removeToasts();
   expect([undo(), undo(), sketches()]).toEqual([
-    'Undone — put a sketch back.',
+    'Undone — drew on the sketch.',
     'Undone — added a sketch.',
     undefined,
   ]);

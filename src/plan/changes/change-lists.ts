@@ -32,7 +32,7 @@ const fieldsLeftByUndo: Readonly<Record<string, readonly string[]>> = {
 
 /** Fields that nobody writes: stamps, and what a sync knows. */
 const unwritten: ReadonlySet<string> = new Set([
-  ...['createdAt', 'updatedAt', 'markedAt', 'syncedAt', 'history'],
+  ...['createdAt', 'updatedAt', 'markedAt', 'syncedAt', 'history', 'sent'],
   ...Object.values(fieldsLeftByUndo).flat(),
 ]);
 
@@ -179,14 +179,18 @@ export function joinedChanges(first: readonly ChangeEntry[], then: readonly Chan
   return [...joined, ...later.values()];
 }
 
-/** Whether everything that the changes have touched is the same in two plans. */
+/** Whether nobody has written in one of two plans what the changes have touched. */
 export function changesStillHold(
   one: PlanDocument,
   other: PlanDocument,
   changes: readonly ChangeEntry[],
 ): boolean {
   const [a, b] = [valuesIn(one), valuesIn(other)];
-  return changes.every((change) => sameJson(a(change), b(change)));
+  return changes.every((change) => {
+    const [was, is] = [a(change), b(change)];
+    // Another device may have told Google or the members of a share.
+    return sameJson(was, is) || (isPlainObject(was) && isPlainObject(is) && !writtenFields(was, is).length);
+  });
 }
 
 /**
@@ -230,8 +234,9 @@ function mergeThreeWay(current: unknown, before: unknown, after: unknown): unkno
   if (isPlainObject(current) && isPlainObject(before) && isPlainObject(after)) {
     return mergeFields(current, before, after);
   }
-  if (isRecordList(current) && isRecordList(before ?? []) && isRecordList(after)) {
-    const merged = mergeRecords(current, (before ?? []) as RecordList, after);
+  const [was, became] = [before ?? [], after ?? []];
+  if (isRecordList(current) && isRecordList(was) && isRecordList(became)) {
+    const merged = mergeRecords(current, was, became);
     return merged.length > 0 ? merged : before && [];
   }
   return before;
