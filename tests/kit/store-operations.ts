@@ -236,6 +236,7 @@ export const storeOperations: Calls = {
     },
   ],
   commitWeek: (pick) => [pick.of('2026-03-02', '2026-03-09')],
+  completeElsewhere: (pick) => [pick.id('tasks'), null, null],
   completeEvent: anEvent,
   completeReminded: aTask,
   convertBoard: (pick) => [...pick.board(), pick.of('list', 'goal', 'project')],

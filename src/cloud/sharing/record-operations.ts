@@ -265,7 +265,11 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
     // Somebody else may have done the same first.
     if ((task.data.status === 'done') === done) return true;
-    return this.patchRecord(shareId, recordId, status);
+    // A repeating task is done for the day that the person sees. If somebody has moved it since, they are told.
+    const { repeat, scheduledFor } = task.data;
+    const day = done && repeat && scheduledFor ? { scheduledFor } : {};
+    const over = this.#fieldsOf(shareId, recordId, { data: status });
+    return this.#change(shareId, recordId, { data: { ...status, ...day } }, over);
   }
 
   /** Whether a task on a shared goal stands in a column of its own list. It then stays there. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { DayKey } from '#foundation/basic-types.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
 import { setClockCheck } from '#foundation/known-clock.ts';
 import { recordById } from '#foundation/records.ts';
@@ -89,6 +90,43 @@ test('a task that a member has ticked while the owner was away goes on from the 
   applyToPlan(ann.engine, made, { ...record, data, updated_by: bob.visitor.id }, record.data);
   expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'done', doneAt });
   expect(ann.store.data.tasks.at(-1)).toMatchObject({ title: 'Tickets', status: 'open', scheduledFor: next });
+});
+
+test.each([-1, 3])(
+  'a repeating task that a member ticks while the owner moves it by %i days is done for the day that it had',
+  async (days) => {
+    const [day, next] = [1, 2].map((ahead) => addDays(todayKey(), ahead)) as [DayKey, DayKey];
+    ann.store.scheduleTask('t-tickets', day);
+    ann.store.setTaskRepeat('t-tickets', { unit: 'day', n: 1, from: 'scheduled' });
+    const { id } = await share('coowner');
+    ann.store.moveToDay(['t-tickets'], addDays(day, days));
+    await bob.engine.setDone(id, 't-tickets', true);
+    await passes(ann, bob, ann);
+    const tickets = ann.store.data.tasks.filter(({ title }) => title === 'Tickets');
+    expect(tickets).toMatchObject([
+      { status: 'done', scheduledFor: day },
+      { status: 'open', scheduledFor: next },
+    ]);
+    expect(Object.values(seenBy(bob, { id } as Share)).map((task) => task.scheduledFor)).toEqual([day, next]);
+  },
+);
+
+test('a member who ticks a repeating task that they don’t know to be moved already is told, and it stays open', async () => {
+  const [day, next] = [1, 2].map((ahead) => addDays(todayKey(), ahead)) as [DayKey, DayKey];
+  ann.store.scheduleTask('t-tickets', day);
+  ann.store.setTaskRepeat('t-tickets', { unit: 'day', n: 1, from: 'scheduled' });
+  const { id } = await share('participant');
+  ann.store.moveToDay(['t-tickets'], next);
+  await passes(ann);
+  const say = vi.fn();
+  bob.engine.say = say;
+  expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(false);
+  expect(say.mock.calls).toEqual([
+    [expect.stringMatching(/has changed “Tickets” too. It’s now planned for/)],
+  ]);
+  await passes(ann, bob);
+  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', scheduledFor: next });
+  expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(true);
 });
 
 test('a member can take a change back that the owner’s plan has just taken in', async () => {

@@ -589,8 +589,10 @@ function faultsOf(life: Life): string[] {
     const text = data?.note ?? noteHtml(data);
     // What the owner has deleted on one device is gone on the others, too.
     const mayLack = (word: string) => (by === 'ann' && deleted.has(id)) || isReturned(id, by, word);
+    // What was written in a task that another device had ticked stands in the next one of its series.
+    const next = (seen[nextOccurrenceId({ id })] as SharedTaskData | undefined)?.note ?? '';
     for (const word of words) {
-      const times = timesIn(text, word);
+      const times = timesIn(text, word) || timesIn(next, word);
       if (times > 1 || (times === 0 && !mayLack(word))) faults.push(`word ${times}×: “${word}” in ${id}`);
     }
     for (const word of gone) {

@@ -51,11 +51,14 @@ function boardForNew(
 }
 
 /**
- * Marks a task done at the time at which somebody else has done it, or a done one not done. The owner can't undo this
- * with Ctrl+Z.
+ * Marks a task done at the time at which somebody else has done it, for the day that it had for them, or a done one not
+ * done. The owner can't undo this with Ctrl+Z.
  */
-function toggleDone(store: PlanStore, id: string, { doneAt }: SharedTaskData): void {
-  store.applying(() => store.toggleTaskDone(id, { doneAt }));
+function toggleDone(store: PlanStore, id: string, { status, scheduledFor, doneAt }: SharedTaskData): void {
+  store.applying(() => {
+    if (status === 'done') store.completeElsewhere(id, scheduledFor, doneAt);
+    else store.toggleTaskDone(id);
+  });
 }
 
 function adoptTask(book: SharesOnDevice, share: Share, id: string, data: SharedTaskData): void {
@@ -111,7 +114,9 @@ function mergeTask(
 ): void {
   const mine = sharedTaskData(task);
   const known = base || (isNews && unseenBase(store, task, mine));
-  const merged = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
+  const fields = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
+  const isTicked = fields.status === 'done' && task.status !== 'done';
+  const merged = isTicked && task.repeat ? { ...fields, scheduledFor: data.scheduledFor } : fields;
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id, merged);
   const { laneId } = merged;
   const isMoved = laneId !== mine.laneId && !keepsColumn(store.data, task, laneId);

@@ -206,7 +206,8 @@ function takeFromGoogle(store: PlanStore, change: GtaskLocalChange, listId: stri
     store.scheduleTask(id, day, startWhenMoved(task, day));
   }
   if (status && now.done === was.done && task.status !== status && task.status !== 'released') {
-    store.toggleTaskDone(id, { doneAt });
+    if (status === 'done') store.completeElsewhere(id, gtaskBase?.due, doneAt);
+    else store.toggleTaskDone(id);
   }
   Object.assign(
     store.edit('tasks', id) ?? {},

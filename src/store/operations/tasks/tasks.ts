@@ -174,6 +174,23 @@ export const taskOperations = {
   },
 
   /**
+   * Marks a task done that was ticked where it was planned for `day`. If it repeats, it is done for that day, even if it
+   * was moved here meanwhile.
+   */
+  completeElsewhere(
+    this: PlanStore,
+    id: string,
+    day: DayKey | null | undefined,
+    doneAt: IsoTime | null | undefined,
+  ): void {
+    const task = recordById(this.data.tasks, id);
+    if (task?.repeat && day && day !== task.scheduledFor) {
+      this.scheduleTask(id, day, startWhenMoved(task, day));
+    }
+    this.toggleTaskDone(id, { doneAt });
+  },
+
+  /**
    * Moves a task to a day and time, unless it is already there or later; true when it moved. A repeating task keeps its
    * time of day, because later occurrences take it over, and its series keeps its days. It isn't moved to a day that
    * its series has anyway and that has still to come or to remind, because that day has a reminder of its own.
