@@ -415,7 +415,7 @@ export class StoreCore extends SavedPlan {
     );
     for (const { id, before } of removed) {
       const byHand = this.deletedByHand.delete(id);
-      const left = leftInGoogle(before as unknown as Task, byHand, at);
+      const left = leftInGoogle(this.data, before as unknown as Task, byHand, at);
       if (left && !linked.has(left.id)) goneInGoogle(this.data, left);
     }
   }

@@ -308,6 +308,9 @@ export const storeOperations: Calls = {
   findMissedGtasks: (pick) => ['google-list', pick.of([], [{ id: 'g3', title: pick.text() }])],
   finishRecapRun: (pick) => [pick.id('recapRuns'), pick.text()],
   followLinkedEvents: nothing,
+  forgetDeletedGtasks: (pick) => [
+    [{ id: pick.of('g1', 'g3'), deleted: true, updated: new Date().toISOString() }],
+  ],
   forgetGtaskSync: (pick) => ['list', pick.id('lists')],
   forkPhoneLayout: (pick) => [aPage(pick)],
   graduateHabit: aHabit,

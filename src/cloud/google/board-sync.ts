@@ -106,6 +106,7 @@ export class BoardSync {
     let isWhole = !since || isStale || store.missesGtasks(listId);
     let googleTasks = await this.#read(isWhole ? null : since);
     if (store.unlinkMovedGtasks() > 0 || sendsRemovals) await sendRemovals(this.#run);
+    store.forgetDeletedGtasks(googleTasks);
     if (isWhole) store.findMissedGtasks(listId, googleTasks);
     if (!since && this.#isLinked) store.relinkGtasks(kind, id, googleTasks);
 

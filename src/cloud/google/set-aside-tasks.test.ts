@@ -125,6 +125,77 @@ test('a task that is moved to a list without a link stays in Google, and isn’t
   }
 });
 
+test.each([0, 1])(
+  'a task that is moved back stays if its Google task was deleted %i syncs ago',
+  async (syncs) => {
+    setClock('2026-03-03T10:00:00.000Z');
+    const google = new GoogleList();
+    const lists = [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')];
+    const store = makeStore({ lists, tasks: [makeTask('Call', { listId: 'l-ann' })] });
+    const sync = async () => {
+      vi.setSystemTime(Date.now() + 60_000);
+      await new ListSync(store, access, google).syncTasks(false);
+    };
+    await sync();
+    store.moveTaskToList('t-call', 'l-ben');
+    await sync();
+    for (const { id } of google.live) google.delete(id);
+    if (syncs) await sync();
+    vi.setSystemTime(Date.now() + 60_000);
+    store.moveTaskToList('t-call', 'l-ann');
+    await sync();
+    expect(store.data.tasks).toMatchObject([{ title: 'Call', status: 'open', listId: 'l-ann' }]);
+    expect(google.live).toMatchObject([{ title: 'Call' }]);
+  },
+);
+
+test('a task that is deleted in Google after it was moved to its list goes here, too, even if Google doesn’t say when', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const lists = [makeList('Ann', { gtaskListId: 'G' }), makeList('Ben')];
+  const store = makeStore({
+    lists,
+    tasks: ['Call', 'Pay'].map((title) => makeTask(title, { listId: 'l-ben' })),
+  });
+  const sync = async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(store, access, google).syncTasks(false);
+  };
+  for (const { id } of store.data.tasks) store.moveTaskToList(id, 'l-ann');
+  await sync();
+  const [call, pay] = google.live;
+  google.delete(call?.id ?? '');
+  google.tasks.set(pay?.id ?? '', { id: pay?.id ?? '', deleted: true });
+  await sync();
+  expect(store.data.tasks.map(({ status }) => status)).toEqual(['released', 'released']);
+});
+
+test('a repeating task that is ticked in Google, and moved here before the next sync, is done for its day only', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
+  const water = makeTask('Water', { listId: 'l-home', repeat, scheduledFor: '2026-03-03' });
+  const store = makeStore({ lists: [makeList('Home', { gtaskListId: 'G' })], tasks: [water] });
+  const sync = async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(store, access, google).syncTasks(false);
+  };
+  await sync();
+  for (const { id } of google.live) {
+    google.write(id, { status: 'completed', completed: new Date().toISOString() });
+  }
+  store.moveToDay(['t-water'], '2026-03-04');
+  for (let times = 0; times < 3; times++) await sync();
+  expect(store.data.tasks).toMatchObject([
+    { status: 'done', scheduledFor: '2026-03-03' },
+    { status: 'open', scheduledFor: '2026-03-04' },
+  ]);
+  expect(google.live.map(({ status, due }) => `${status} ${due?.slice(0, 10)}`)).toEqual([
+    'completed 2026-03-03',
+    'needsAction 2026-03-04',
+  ]);
+});
+
 test('what guests have deleted goes from Google five by five, and what is brought back meanwhile stays', async () => {
   setClock('2026-03-03T10:00:00.000Z');
   const google = new GoogleList();
@@ -167,4 +238,20 @@ test('what was set aside with an earlier version stays in Google, and finds its 
   store.releaseTask('t-old', 'No longer needed');
   upgradePlan(store.data);
   expect(await sync(store)).toEqual(['New']);
+});
+
+test('what others had deleted with an earlier version doesn’t come back when the Trash is emptied', async () => {
+  setClock('2026-03-03T10:00:00.000Z');
+  const google = new GoogleList();
+  const lists = [makeList('Band', { gtaskListId: 'G' })];
+  const before = makeStore({ lists, tasks: [makeTask('Song', { listId: 'l-band' })] });
+  await new ListSync(before, access, google).syncTasks(false);
+  before.releaseSharedTask('t-song');
+  const store = makeStore(upgradePlan(structuredClone(before.data)));
+  store.emptyTrash();
+  for (let times = 0; times < 2; times++) {
+    vi.setSystemTime(Date.now() + 60_000);
+    await new ListSync(store, access, google).syncTasks(false);
+  }
+  expect(store.data.tasks).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#foundation/basic-types.ts';
+import { recordById } from '#foundation/records.ts';
 import { googleTaskFields } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { GtaskGoneEntry, Task } from '#plan/document/task-types.ts';
@@ -23,11 +24,21 @@ export function goneInGoogle(plan: PlanDocument, entry: GtaskGoneEntry): void {
 /**
  * The queue entry for the Google task of a task that was removed, even if that Google task is only just being created.
  */
-export function leftInGoogle(task: Task, isByHand: boolean, at: IsoTime): GtaskGoneEntry | undefined {
-  const { id, gtaskId, gtaskList: list = null, gtaskBase } = task;
-  const entry = { id: gtaskId ?? id, list, at, task: id, why: isByHand ? 'deleted' : 'gone' } as const;
+export function leftInGoogle(
+  { lists }: PlanDocument,
+  task: Task,
+  isByHand: boolean,
+  at: IsoTime,
+): GtaskGoneEntry | undefined {
+  const { id, listId, status, gtaskId, gtaskWas, gtaskList = null, gtaskBase } = task;
+  const why = isByHand ? 'deleted' : 'gone';
+  const entry = { id: gtaskId ?? id, list: gtaskList, at, task: id, why } as const;
   if (gtaskId) return isByHand ? entry : { ...entry, kept: true };
-  return gtaskBase ? { ...entry, kept: true, made: gtaskBase } : undefined;
+  if (gtaskBase) return { ...entry, kept: true, made: gtaskBase };
+  if (status !== 'released') return undefined;
+  // What was set aside may still be in Google, but must not come back to its list as a new task.
+  const [was, list] = [gtaskWas?.at(-1), recordById(lists, listId)?.gtaskListId];
+  return was && list ? { ...entry, id: was, list, why: 'gone', kept: true } : undefined;
 }
 
 /** The ids of the Google tasks that were deleted from here. A copy may also have been deleted there. */

@@ -123,6 +123,22 @@ export const googleTaskOperations = {
     });
   },
 
+  /**
+   * Unlinks tasks whose Google task was deleted while they were on a list without a link, so that they stay. Those that
+   * are back by now get a new one.
+   */
+  forgetDeletedGtasks(this: PlanStore, googleTasks: readonly GoogleTask[]): void {
+    const spared = googleTasks.flatMap(({ id, deleted, updated }) => {
+      const tasks = deleted ? (tasksByGoogleId(this.data).get(id) ?? []) : [];
+      const isBack = ({ fieldAt }: Task) => updated && updated < (fieldAt?.listId ?? '');
+      return tasks.filter((task) => !this.gtaskListOf(task) || isBack(task));
+    });
+    if (!spared.length) return;
+    this.applying(() => {
+      for (const task of spared) forgetGoogleTask(this.edit(task));
+    });
+  },
+
   /** Applies to the plan what a sync of a board decided. A task that is new in Google is created here only once. */
   applyGtaskPlan(this: PlanStore, kind: GoogleBoardKind, id: string, plan: GtaskPlan): void {
     const listId = this.gtaskList(kind, id);
