@@ -102,9 +102,9 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
   const hasMoreInTrash = (path: string) =>
     /^\.trash\/.*\.changes$/.test(path) &&
     [own, other].some((words) => words.has(path) && found.get(path)?.startsWith(words.get(path) ?? ''));
-  // A project without its goal becomes a list.
-  const becameLists = merged.lists.flatMap(({ projectId, isDefault }) =>
-    isDefault ? [] : (projectId ?? []),
+  // A project without its goal becomes a list, which stands for itself.
+  const becameLists = merged.lists.flatMap(({ id, projectId, isDefault }) =>
+    isDefault || !projectId ? [] : [projectId, `/${id}.isDefault`],
   );
   const isListNow = (path: string) =>
     [path, own.get(path), other.get(path)].some((text) => becameLists.some((id) => text?.includes(id)));
@@ -115,19 +115,32 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const [before, here, there] = [old, own, other].map((words) => words.get(`${record}.status`));
     return found.has(`${record}.seriesId`) && here !== there && [here, there].includes(before);
   };
-  // What reminds of a task also follows from its day, which the other side may have changed.
-  const isReminder = (path: string) => /\.remind(At|Offset)$/.test(path);
+  // What reminds of a task, and its start for one day, also follow from its day, which the other side may have changed.
+  const isOfDay = (path: string) => /\.(remind(At|Offset)|dayStart(\.\w+)?)$/.test(path);
+  // A section that one side has deleted is there again if the other side has changed a page in it.
+  const isUsedSection = (path: string) => {
+    const [, id] = /\.sections\/([^.]+)/.exec(path) ?? [];
+    if (!id || !outlived.includes(path)) return false;
+    return [...found].some(([at, says]) => at.endsWith('.sectionId') && says.includes(id));
+  };
+  // The order of records depends on which of them are there.
+  const isOrder = (path: string) => path.endsWith('#');
+  const meant = [
+    ...[isOrder, isOfDay, isUsedSection, isOfSeries, isOfGoneSeries, isOnDayOfTick],
+    ...[isTiedAgain, hasMoreInTrash, isListNow],
+  ];
   return paths.flatMap((path) => {
     const [before, here, there] = [old.get(path), own.get(path), other.get(path)];
-    // The order of records depends on which of them are there.
-    if (path.endsWith('#') || isReminder(path) || isOfSeries(path) || isTiedAgain(path)) return [];
-    if (isOfGoneSeries(path) || hasMoreInTrash(path) || isListNow(path) || isOnDayOfTick(path)) return [];
+    if (meant.some((isMeant) => isMeant(path))) return [];
     // Both sides have written there, and the merge contains both texts.
     const isText = /\.(html|body|note|description|why|plan|goingWell|couldImprove)$/.test(path);
     if (isText && here !== before && there !== before) return [];
     const haveBothChanged = here !== before && there !== before;
     const right = haveBothChanged || isTimeOfBoth(path) ? [here, there] : [here === before ? there : here];
-    if (right.includes(found.get(path)) || [...open, ...goneAlong].some((record) => isWithin(record, path)))
+    if (
+      right.some((value = 'null') => value === (found.get(path) ?? 'null')) ||
+      [...open, ...goneAlong].some((record) => isWithin(record, path))
+    )
       return [];
     // A place in something that was removed disappears with it.
     const lead = leadOf(path) ?? '';

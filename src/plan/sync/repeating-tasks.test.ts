@@ -5,7 +5,7 @@ import { setClock } from '#kit/clock.ts';
 import { makePlan, makeTask } from '#kit/plans.ts';
 import { lastDoneIn, openIn } from '#kit/series-of-tasks.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import type { Task } from '#plan/document/task-types.ts';
+import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { upgradePlan } from '#plan/upgrade/upgrade.ts';
 import { PlanStore } from '#store/plan-store.ts';
 import { mergeFromBase } from './merge-from-base.ts';
@@ -39,6 +39,8 @@ const allDeeds = {
   'delete the series': (store: PlanStore, { id }: Task) => store.deleteTask(id),
   'answer its last reminder': (store: PlanStore, { id }: Task) =>
     store.toggleTaskDone(id, { upTo: todayKey() }),
+  'set it aside': (store: PlanStore, { id }: Task) => store.releaseTask(id, 'Not now'),
+  'delete the last done one': (store: PlanStore) => store.deleteTask(lastDoneIn(store.data)?.id ?? ''),
 } as const;
 
 type Deed = keyof typeof allDeeds | 'sync';
@@ -208,6 +210,84 @@ test('a deleted series does not go on because another device has ticked it off, 
     const used = planAfter([...steps, ['phone', 'write a note']], mergeFromBase);
     expect(openIn(used)).toMatchObject({ note: expect.stringContaining('word') });
   }
+});
+
+test('a series goes on if one device has deleted a task after it was done, and the other has done more', () => {
+  setClock('2027-08-02T10:00:00.000Z');
+  const merged = planAfter(
+    [
+      ['phone', 'write a note'],
+      ['phone', 'tick'],
+      ['phone', 'tick', 1],
+      ['desk', 'tick'],
+      ['desk', 'delete the last done one'],
+    ],
+    mergeFromBase,
+  );
+  expect(openIn(merged)).toMatchObject({ scheduledFor: '2027-08-04', note: 'word0' });
+});
+
+test('a series that one device has set aside does not come back because the other has written in it', () => {
+  setClock('2027-08-02T10:00:00.000Z');
+  const { tasks } = planAfter(
+    [
+      ['phone', 'write a note'],
+      ['desk', 'set it aside'],
+    ],
+    mergeFromBase,
+  );
+  expect(tasks).toMatchObject([{ status: 'released', note: 'word0' }]);
+});
+
+test.each<[string, RepeatRule | null]>([
+  ['a new rule', { unit: 'week', n: 1, from: 'scheduled', until: null, count: null }],
+  ['the end', null],
+])(
+  '%s of a series that one device chooses after a tick stays if the other has written in it',
+  (_, repeat) => {
+    setClock('2027-08-02T10:00:00.000Z');
+    const base = upgradePlan(makePlan({ tasks: [structuredClone(water)] }));
+    const open = () => new PlanStore(structuredClone(base), { save: async () => {} });
+    const [desk, phone] = [open(), open()];
+    phone.updateTask(water.id, { note: 'Ferns twice' });
+    desk.toggleTaskDone(water.id);
+    desk.newestUndo();
+    desk.setTaskRepeat(openIn(desk.data)?.id ?? '', repeat);
+    desk.newestUndo();
+    for (const sides of [[desk, phone] as const, [phone, desk] as const]) {
+      const next = openIn(mergeFromBase(base, sides[0].data, sides[1].data));
+      expect(next).toMatchObject({ scheduledFor: '2027-08-03', note: 'Ferns twice', repeat });
+    }
+  },
+);
+
+test.each([
+  ['did not repeat', null],
+  ['was the last of its series', { ...water.repeat, until: '2027-08-02' } as RepeatRule],
+])('a task that %s comes back if one device has let it go on, and the other has ticked it', (_, repeat) => {
+  setClock('2027-08-02T10:00:00.000Z');
+  const base = upgradePlan(makePlan({ tasks: [{ ...structuredClone(water), repeat }] }));
+  const open = () => new PlanStore(structuredClone(base), { save: async () => {} });
+  const [desk, phone] = [open(), open()];
+  desk.setTaskRepeat(water.id, water.repeat ?? null);
+  phone.toggleTaskDone(water.id);
+  for (const sides of [[desk, phone] as const, [phone, desk] as const]) {
+    const merged = mergeFromBase(base, sides[0].data, sides[1].data);
+    expect(openIn(merged)).toMatchObject({ scheduledFor: '2027-08-03', deadline: '2027-08-03' });
+  }
+});
+
+test('a task that counts from when it was done comes back, though both devices have done it before the day that they had chosen', () => {
+  setClock('2027-08-02T10:00:00.000Z');
+  const repeat = { unit: 'day', n: 3, from: 'completed' } as const;
+  const base = upgradePlan(makePlan({ tasks: [{ ...structuredClone(water), repeat, deadline: null }] }));
+  const [desk, phone] = ['2027-08-06', '2027-08-07'].map((day) => {
+    const store = new PlanStore(structuredClone(base), { save: async () => {} });
+    store.moveToDay([water.id], day);
+    store.toggleTaskDone(water.id);
+    return store.data;
+  }) as [PlanDocument, PlanDocument];
+  expect(openIn(mergeFromBase(base, desk, phone))?.scheduledFor).toBe('2027-08-05');
 });
 
 test('what was written in the next task of a series is in the trash if another device, which has made it too, has deleted it', async () => {

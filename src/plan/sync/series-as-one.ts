@@ -3,11 +3,10 @@ import { dateKeyOf } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import type { Task } from '#plan/document/task-types.ts';
-import { occurrenceAfter, skippedReason } from '#plan/tasks/next-occurrence.ts';
+import { nextOccurrence, occurrenceAfter, skippedReason } from '#plan/tasks/next-occurrence.ts';
 import {
   isPassedOn,
   isUntouchedNext,
-  nextInSeries,
   nextOccurrenceId,
   occurrenceOn,
   seriesIdOf,
@@ -50,8 +49,12 @@ export function withSeriesAsOne(
   const asOne = new Map<string, Task>();
   const gone = new Map<string, string>();
   for (const first of base.tasks) {
-    if (first.status !== 'open' || !first.repeat) continue;
+    if (first.status !== 'open') continue;
     const sides = [mine, theirs].map(({ tasks }) => recordById(tasks, first.id));
+    if (![first, ...sides].some((task) => task?.repeat)) continue;
+    // Without a task that was deleted after it was done, the next one is merged like any other.
+    const hasNext = ({ tasks }: PlanDocument) => recordById(tasks, nextOccurrenceId(first)) !== undefined;
+    if ([mine, theirs].some((side, at) => !sides[at] && hasNext(side))) continue;
     // A side has not gone on if it has the task as it was, and none after it.
     const isIdle = ({ tasks }: PlanDocument) =>
       alike(recordById(tasks, first.id), first) && !recordById(tasks, nextOccurrenceId(first));
@@ -119,7 +122,11 @@ function courseFrom(base: PlanDocument, side: PlanDocument, first: Task): Course
     const next = recordById(side.tasks, nextOccurrenceId(after));
     if (!next && after.status === 'open') return { past, open: change };
     past.push(change);
-    if (next) before = madeAfter(base, after, { ...next, scheduledFor: dayMade(base, after, next) });
+    if (next) {
+      // Somebody may have changed the rule since.
+      const { repeat = null } = next.fieldAt?.repeat ? after : next;
+      before = madeAfter(base, after, { ...next, repeat, scheduledFor: dayMade(base, after, next) });
+    }
     after = next;
   }
   return { past };
@@ -132,9 +139,14 @@ function dayMade(
   { scheduledFor, fieldAt, movedDay }: Task,
 ): DayKey | null {
   if (movedDay || !fieldAt?.scheduledFor) return movedDay?.usual ?? scheduledFor;
+  return nextMade(base, previous)?.scheduledFor ?? scheduledFor;
+}
+
+/** The task that was made after another one. */
+function nextMade(base: PlanDocument, previous: Task): Task | undefined {
   const { doneAt, releasedAt, createdAt, seriesDone = 1 } = previous;
-  const task = { ...previous, seriesDone: seriesDone - 1 };
-  return nextInSeries(base, task, dateKeyOf(doneAt ?? releasedAt ?? createdAt))?.scheduledFor ?? scheduledFor;
+  const at = doneAt ?? releasedAt ?? createdAt;
+  return nextOccurrence(base, { ...previous, seriesDone: seriesDone - 1 }, dateKeyOf(at), at);
 }
 
 /** A task of a series as it was made after another one. */
@@ -200,7 +212,10 @@ function doneAgain(
     const seriesDone = task.status === 'open' ? doneBefore : doneBefore + 1;
     tasks.push({ ...task, seriesId: seriesIdOf(first), seriesDone });
   }
-  return tasks;
+  // Without an open task, it would end although its rule goes on.
+  const end = goesOn ? undefined : tasks.at(-1);
+  const next = end?.status === 'done' ? nextMade(base, end) : undefined;
+  return next ? [...tasks, next] : tasks;
 }
 
 /** The tasks that are over on either side. Two are the same if they were done for the same day of the series. */

@@ -33,18 +33,14 @@ export function seriesOf(plan: PlanDocument, task: Task): Task[] {
   return plan.tasks.filter((other) => seriesIdOf(other) === id);
 }
 
-/**
- * The day that a task has in its series, even if only this one was moved to another day. A new rule without the former
- * day counts from the present one.
- */
+/** The day that a task has in its series, even if only this one was moved to another day. */
 export function usualDay({ repeat, scheduledFor, movedDay }: Occurrence): DayKey | null {
-  const isMoved = repeat && movedDay && movedDay.day === scheduledFor && isRepeatDay(repeat, movedDay.usual);
-  return isMoved ? movedDay.usual : scheduledFor;
+  return repeat && movedDay && movedDay.day === scheduledFor ? movedDay.usual : scheduledFor;
 }
 
 /**
- * A task as it is with another rule. If it was moved to an earlier day, and the rule is for other days, its series goes
- * on from there, so that none is left out.
+ * A task as it is with another rule. If it was moved, its series goes on from there when the rule no longer has its
+ * usual day, or when it was moved to an earlier day and the rule is for other days, so that none is left out.
  */
 export function withRule<Planned extends Occurrence, Rule extends RepeatRule | null>(
   task: Planned,
@@ -53,7 +49,11 @@ export function withRule<Planned extends Occurrence, Rule extends RepeatRule | n
   const { repeat: before, scheduledFor, movedDay } = task;
   const isAlike = before?.unit === repeat?.unit && String(before?.days) === String(repeat?.days);
   const isEarlier = movedDay && scheduledFor && scheduledFor < movedDay.usual;
-  return { ...task, repeat, movedDay: isEarlier && !isAlike ? undefined : movedDay };
+  // The series may have begun on a day that isn't one of its rule.
+  const hasUsual = (rule: RepeatRule | null | undefined) =>
+    !rule || !movedDay || isRepeatDay(rule, movedDay.usual);
+  const isOut = hasUsual(before) && !hasUsual(repeat);
+  return { ...task, repeat, movedDay: isOut || (isEarlier && !isAlike) ? undefined : movedDay };
 }
 
 /** What a task remembers when it moves to a day and its series doesn't. Nothing if it has that day in its series. */

@@ -71,9 +71,9 @@ function dayWarning(
   { set, move, isEvent }: RepeatBinding,
   close: () => void,
 ): HTMLElement | undefined {
-  const { repeat: rule } = task;
-  const day = usualDay(task);
-  if (!day || isRepeatDay(rule, day)) return undefined;
+  const { repeat: rule, scheduledFor: day } = task;
+  const usual = usualDay(task);
+  if (!day || !usual || isRepeatDay(rule, day) || isRepeatDay(rule, usual)) return undefined;
   const own = pickerDayText(day, true);
   const next = move && firstRepeatDayFrom(rule, dueDay({ scheduledFor: day }));
   const [following] = move && !isEvent ? comingDays(task, 1) : [];

@@ -226,6 +226,17 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
     '2026-04-01',
     snoozeTo('2026-03-02'),
   ],
+  // Its first task is on a Tuesday, and the others are on March 4, 18 and April 1.
+  ...['2026-03-09', '2026-03-11'].map(
+    (day): [string, RepeatRule, string, string, string, (store: PlanStore) => void] => [
+      `one for Wednesdays that was on a Tuesday, and moves to ${day},`,
+      { ...twoWeekly, days: [3] },
+      '2026-03-03',
+      day,
+      '2026-03-18',
+      moveTo(day),
+    ],
+  ),
   // Somebody who plans one ahead for another day of the rule, or has no fixed days, means the series.
   [
     'one that goes to the other week',
@@ -253,6 +264,15 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
     '2026-03-18',
     moveTo('2026-03-04'),
     (store) => store.setTaskRepeat('t-water', { ...onTuesdays, days: [3] }),
+  ],
+  [
+    'a monthly one that gets a new day after it was moved ahead',
+    onFirst,
+    '2026-04-01',
+    '2026-03-30',
+    '2026-03-31',
+    moveTo('2026-03-30'),
+    (store) => store.setTaskRepeat('t-water', { ...onFirst, dayOfMonth: 31 }),
   ],
   [
     'one that moves again after that',
