@@ -49,6 +49,32 @@ test('a monthly series isn’t moved to a day that a month doesn’t have in whi
   expect(move('2026-03-28').exceptions).toMatchObject([{ day: '2026-02-28' }]);
 });
 
+test('events of a series from another time zone stay on their weekdays when their new hour is on the next day there', () => {
+  onTestFinished(() => setClockPrefs());
+  setClockPrefs('America/New_York');
+  const at = (clock: string, timeZone: string) => ({ dateTime: `2026-03-02T${clock}`, timeZone });
+  const [start, end] = [at('17:00:00Z', 'Europe/Berlin'), at('18:00:00Z', 'Europe/Berlin')];
+  const event = { start, end, recurrence: ['RRULE:FREQ=WEEKLY;BYDAY=MO,WE,FR'] };
+  const occurrence = { start, end, originalStartTime: start };
+  const changes = { start: at('18:30:00', 'America/New_York'), end: at('19:30:00', 'America/New_York') };
+  const changed = changeSeries({ event, exceptions: [] }, { occurrence, scope: 'all', changes });
+  expect(changed.event).toMatchObject({ ...changes, recurrence: event.recurrence });
+});
+
+test.each(['MONTHLY;BYMONTHDAY=1,15', 'MONTHLY;BYSETPOS=-1;BYDAY=MO,TU,WE,TH,FR', 'DAILY;BYDAY=MO,TU'])(
+  'a series by a rule that only other calendars know doesn’t go to the plan’s own: %s',
+  (rule) => {
+    const event = { ...on('2026-06-01'), recurrence: [`RRULE:FREQ=${rule};COUNT=9`] };
+    const move = (rule?: string[]) =>
+      changeSeries(
+        { event, exceptions: [] },
+        { occurrence: event, scope: 'all', changes: {}, rule, goesTo: 'own' },
+      );
+    expect(move).toThrow('can’t go along there.');
+    expect(move(['RRULE:FREQ=DAILY']).event).toMatchObject({ recurrence: ['RRULE:FREQ=DAILY'] });
+  },
+);
+
 test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {
   onTestFinished(() => setClockPrefs());
   setClockPrefs('Europe/Berlin');

@@ -5,12 +5,13 @@ import { instanceOriginalDate, seriesStartDate } from './event-form.ts';
 import type { GoogleEvent } from './google-event.ts';
 import { endsByDay, endsByMoment } from './google-repeat-lines.ts';
 import type { MovedSeries } from './moved-series.ts';
-import { endRuleBefore } from './repeat-lines.ts';
+import { endRuleBefore, parseRepeatForm } from './repeat-lines.ts';
 import { copiedFields, type SeriesException } from './series-exceptions.ts';
 import {
   cannotMove,
   dayInNewRule,
   firstOfRule,
+  isCountable,
   isOnRule,
   movedDay,
   moveSeries,
@@ -80,15 +81,23 @@ function countedSeries(
   const home = { zone, firstDay, planned, usual: event, lines, rule, exceptions };
   const plannedHere = instanceOriginalDate(occurrence);
   const later = daysBetween(planned, plannedHere);
-  if (zone === here || (!rule && goesTo !== 'own')) return home;
-  if (rule && goesTo !== 'own' && !changes.start && !changes.end) {
-    const isAsFarNow = later === daysBetween(seriesStartDate(occurrence, zone), seriesStartDate(occurrence));
-    const ruleThere = isAsFarNow && linesOnOtherDays(rule, plannedHere, -later);
+  // The plan's own calendar would show it on other days.
+  if (goesTo === 'own' && !rule && !isCountable(lines, planned)) throw cannotMove(false);
+  if (zone === here) return home;
+  const now = { ...occurrence, ...(changes.start && { start: changes.start }) };
+  const isAsFarNow = later === daysBetween(seriesStartDate(now, zone), seriesStartDate(now));
+  const isRetimed = Boolean(changes.start || changes.end);
+  if (goesTo !== 'own') {
+    // With its new time, an event can be on another weekday there, though not in the plan. The others would stay.
+    const { unit, byDay } = parseRepeatForm(lines, planned);
+    const wouldPart = isRetimed && !isAsFarNow && (unit === 'MONTHLY' || byDay.length > 1);
+    if (!rule && !wouldPart) return home;
+    const ruleThere = rule && !isRetimed && isAsFarNow && linesOnOtherDays(rule, plannedHere, -later);
     if (ruleThere) return { ...home, rule: endsByDay(ruleThere, event, zone) };
   }
   const linesHere = linesOnOtherDays(lines, firstDay, later);
   // A series only goes to another calendar as a whole, or from one event on.
-  if (!linesHere && !rule) throw cannotMove(false);
+  if (!linesHere && !rule) throw cannotMove(!goesTo);
   return {
     zone: here,
     firstDay: addDays(firstDay, later),

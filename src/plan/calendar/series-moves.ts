@@ -229,15 +229,21 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
 }
 
 /**
+ * Whether a series falls exactly on the days that are computed here; `day` is one of them. Other calendars know more
+ * rules.
+ */
+export function isCountable(lines: readonly string[], day: DayKey): boolean {
+  // The form doesn't show the last day of each month.
+  return parseRepeatForm(lines, day).freq !== 'KEEP' || ruleOf(lines).get('BYMONTHDAY') === '-1';
+}
+
+/**
  * The lines for the rest of a series, from one of its later days on. If the series was to end after a number of times,
  * the rest ends on the day of the last of them. If its days can't be counted here, it goes on.
  */
 export function restOfLines(lines: readonly string[], start: DayKey, from: DayKey): string[] {
-  const rule = ruleOf(lines);
-  if (!rule.has('COUNT')) return [...lines];
-  // The form doesn't show the last day of each month.
-  const isCountable = parseRepeatForm(lines, from).freq !== 'KEEP' || rule.get('BYMONTHDAY') === '-1';
-  if (!isCountable) return withoutCount(lines);
+  if (!ruleOf(lines).has('COUNT')) return [...lines];
+  if (!isCountable(lines, from)) return withoutCount(lines);
   const last = expandRecurrence(lines, start, addMonths(start, longestSeriesMonths)).at(-1) ?? start;
   return endRuleBefore(lines, addDays(last, 1), true);
 }
