@@ -786,6 +786,27 @@ test('A new event begins on a day of its chosen rule, which follows it from ther
   expect(JSON.stringify(openEventEditor.mock.lastCall?.[1])).toContain('BYDAY=WE');
 });
 
+test('A new event is on its own day again when its rule is taken away, and another rule begins where its picker says', async () => {
+  open(makeStore(), { kind: 'event', slot: { date: '2026-03-05', start: '15:00' } });
+  const choose = async (rule: string) => {
+    press('+ Repeat');
+    await userEvent.fill(field('Type a repeat rule'), rule);
+    await type('{Enter}');
+    buttonsNamed('Save').at(-1)?.click();
+  };
+  await choose('every last day');
+  expect(pressed()).toContain('Tue Mar 31');
+  press('Stop repeating');
+  expect(pressed()).toEqual(['Thu Mar 5']);
+  await choose('every friday');
+  expect(pressed()).toEqual(['Fri Mar 6', 'Every Friday']);
+  press('Every Friday');
+  press('Daily');
+  expect(document.body.textContent).toContain('Next: Sat Mar 7');
+  buttonsNamed('Save').at(-1)?.click();
+  expect(pressed()).toEqual(['Fri Mar 6', 'Every day']);
+});
+
 test.each([
   ['every tuesday', { days: [2] }],
   ['every 2nd tuesday', { weekday: 2, weekOfMonth: 2 }],

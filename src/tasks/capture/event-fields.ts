@@ -6,7 +6,6 @@ import { calendarName, isLocalCalendarId } from '#plan/calendar/calendar-sources
 import { endDayText } from '#plan/calendar/event-draft.ts';
 import { dayClockOf, endClock } from '#plan/calendar/event-hours.ts';
 import { minutesUntil } from '#plan/calendar/event-timing.ts';
-import type { RepeatRule } from '#plan/document/task-types.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { ringOfEvent } from '#plan/reminders/ring-obstacles.ts';
 import { choiceMenu } from '#tasks/pickers/choice-menu.ts';
@@ -16,7 +15,7 @@ import { settledField } from '#tasks/settled-field.ts';
 import { offeredCalendars } from './event-calendars.ts';
 import { type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
-import { firstDayOf, newEventTime } from './new-event-time.ts';
+import { newEventTime } from './new-event-time.ts';
 import { chooseRepeat, type NewEvent } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
 
@@ -36,7 +35,7 @@ export function newEventFields(view: FieldsView): Child[] {
   const { item, line } = view;
   const { store, event } = item;
   const { data } = store;
-  const { day, allDay, start, end, minutes, repeat } = newEventTime(item, line);
+  const { wanted, day, allDay, start, end, minutes, repeat } = newEventTime(item, line);
   const { notice } = event;
   const calendars = offeredCalendars(data).map((source) => [source.id, calendarName(source)] as const);
 
@@ -66,17 +65,19 @@ export function newEventFields(view: FieldsView): Child[] {
     });
     return field;
   };
-  const setRepeat = (rule: RepeatRule | null, from = day) => {
-    const first = rule ? firstDayOf(rule, from) : from;
-    if (first !== day) event.day = first;
-    chooseRepeat(event, rule, first);
-  };
   const repeatField: NewRepeatField = {
     rule: repeat,
     day,
     isEvent: true,
-    set: setRepeat,
-    move: (picked, rule) => setRepeat(rule, picked),
+    set: (rule) => {
+      // Another rule goes on from the day to which the last one has moved the event, as its picker has shown.
+      if (rule && day !== wanted) event.day = day;
+      chooseRepeat(event, rule, day);
+    },
+    move: (picked, rule) => {
+      event.day = picked;
+      chooseRepeat(event, rule, picked);
+    },
   };
   const calendarMenu = choiceMenu('Calendar', calendars, event.calendarId, (id) => {
     event.calendarId = id;
@@ -88,6 +89,8 @@ export function newEventFields(view: FieldsView): Child[] {
     fieldRow(
       'Day',
       dayPickBar(day, (picked) => {
+        // A chosen rule follows the event from the day that it has now, which can be a later one than was asked for.
+        if (event.repeat) chooseRepeat(event, repeat, day);
         event.day = picked;
       }),
     ),

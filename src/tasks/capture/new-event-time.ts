@@ -11,6 +11,9 @@ const defaultEventMinutes = 60;
 
 /** When a new event is, and how it repeats. */
 export interface NewEventTime {
+  /** The day that was asked for. */
+  wanted: DayKey;
+  /** That day, or the next one of its rule. */
   day: DayKey;
   allDay: boolean;
   start: ClockTime;
@@ -26,7 +29,7 @@ function nextHalfHour(now: number = minutesNow()): ClockTime {
 }
 
 /** The day on which a repeating event begins: the first one of its own. */
-export const firstDayOf = (repeat: RepeatRule, from: DayKey): DayKey =>
+const firstDayOf = (repeat: RepeatRule, from: DayKey): DayKey =>
   firstRepeatDayFrom({ ...repeat, n: 1 }, from) ?? from;
 
 /** The time of a new event: the chosen one, else the typed one, else the one for which the sheet was opened. */
@@ -39,6 +42,7 @@ export function newEventTime({ event }: Pick<NewItem, 'event'>, line: SmartAddRe
   const wanted = event.day ?? typedDay ?? place?.day ?? todayKey();
   const repeat = newRepeat(event, line, wanted);
   return {
+    wanted,
     day: repeat ? firstDayOf(repeat, wanted) : wanted,
     allDay: event.allDay ?? (place?.allDay === true && !line.scheduledStart),
     start,
