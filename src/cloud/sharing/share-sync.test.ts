@@ -831,6 +831,19 @@ test('the share of a goal goes on when the goal becomes a list, and when that is
   expect(new Set(titles.map(listOf)).size).toBe(1);
 });
 
+test('the others don’t see what lies in a secluded Inbox when a shared goal becomes a list', async () => {
+  const { id: goalId } = ann.store.addGoal({ title: 'Album' });
+  for (const id of ['t-tickets', 't-private']) ann.store.updateTask(id, { goalId });
+  ann.store.setCaptureBoard('l-trip');
+  ann.store.setListSecluded('l-inbox', true);
+  const made = await share('viewer', 'goal', goalId);
+  for (const press of [() => {}, () => ann.store.setBoardFeature('goal', goalId, 'goal', false)]) {
+    press();
+    await passes(ann, bob);
+    expect(Object.keys(seenBy(bob, made))).toEqual(['t-tickets']);
+  }
+});
+
 test.each<[what: string, press: (store: PlanStore, goalId: string) => void]>([
   ['becomes a list', (store, id) => store.setBoardFeature('goal', id, 'goal', false)],
   ['is deleted', (store, id) => store.deleteGoal(id)],

@@ -70,8 +70,11 @@ export function captureList(plan: PlanDocument): PlanList | undefined {
   );
 }
 
-/** Whether a task lies where new tasks of goals land, and not on a list that somebody has chosen for it. */
+/**
+ * Whether a task lies where new tasks of goals land, and not on a list that somebody has chosen for it, or that keeps it
+ * out of sight.
+ */
 export function isUnfiled(plan: PlanDocument, { listId }: Pick<Task, 'listId'>): boolean {
   const list = recordById(plan.lists, listId);
-  return !list || list.isInbox || list === captureList(plan);
+  return !list || (!list.secluded && (list.isInbox || list === captureList(plan)));
 }
