@@ -672,6 +672,11 @@ test('people are told only once of a task that is in two shares, or moves from o
     await mirror('t-milk', data);
     await mirror('t-done', { ...milk, assignee: vera.id, status: 'done' });
     expect(await news()).toHaveLength(1);
+
+    // The view is deleted, and its share stays as it was then. What she is given in the list afterwards is news.
+    await ann.ask('PATCH', `${rest}/shares?id=eq.${share}`, { meta: { gone: true } });
+    for (const now of [data, nobodys, data]) await ann.ask('PATCH', inFirst, { data: now, deleted_at: null });
+    expect(await news()).toEqual(['cora assigned you “Milk”', 'ann assigned you “Milk”']);
   } finally {
     await ann.ask('DELETE', `${rest}/shares?id=eq.${share}`);
     share = first;

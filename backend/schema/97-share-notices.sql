@@ -97,12 +97,13 @@ as $$
 $$;
 
 -- What a person can read of a task in the other shares of its owner, such as a view that shows its list. A task that
--- was moved from one share to another is deleted in the first one.
+-- was moved from one share to another is deleted in the first one. If the first one is gone itself, it tells for good
+-- whose its tasks were at the end, so they count as deleted, too.
 create or replace function public.known_elsewhere(task public.shared_records, reader uuid)
 returns table (data jsonb, deleted boolean)
 language sql stable security definer set search_path = ''
 as $$
-  select record.data, record.deleted_at is not null
+  select record.data, record.deleted_at is not null or other.meta @> '{"gone": true}'
   from public.shares place
   join public.shares other on other.owner_id = place.owner_id and other.id <> place.id
   join public.shared_records record on record.share_id = other.id and record.record_id = task.record_id
