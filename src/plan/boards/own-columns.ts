@@ -17,7 +17,8 @@ export function keptColumn(
   { listId, laneId, doneFromLaneId }: Task,
 ): Lane | undefined {
   const lanes = recordById(lists, listId)?.lanes ?? [];
-  const lane = recordById(lanes, laneId) ?? recordById(lanes, doneFromLaneId);
+  // Earlier versions put done tasks into the done column.
+  const lane = recordById(lanes, doneFromLaneId) ?? recordById(lanes, laneId);
   return lane && keepsWhatIsPutIn(lane) && lane.id !== defaultLaneId(lanes) ? lane : undefined;
 }
 

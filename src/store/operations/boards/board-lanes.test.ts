@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { setClock } from '#kit/clock.ts';
-import { makeList, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { listShapeOf } from '#store/list-shape.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -111,6 +111,25 @@ describe('putting a task into a column', () => {
     if (store.canUndo) store.undo();
     expect(task()).toMatchObject({ laneId: before?.laneId, status: before?.status });
     expect(store.canUndo).toBe(false);
+  });
+
+  test('a done task keeps its column on the page of its goal, also if an earlier version took it out', () => {
+    const done = { listId: 'l-trip', goalId: 'g-travel', status: 'done' } as const;
+    const store = makeStore({
+      goals: [makeGoal('Travel', { lanes: [lane('ideas', 0), lane('reached', 1, { done: true })] })],
+      lists: [
+        makeList('Trip', { lanes: [lane('plan', 0), lane('pack', 1), lane('over', 2, { done: true })] }),
+      ],
+      tasks: [
+        makeTask('Map', { ...done, laneId: 'pack' }),
+        makeTask('Tent', { ...done, laneId: 'over', doneFromLaneId: 'pack' }),
+      ],
+    });
+    for (const { id } of store.data.tasks) {
+      store.setTaskLane(id, 'ideas');
+      store.toggleTaskDone(id);
+    }
+    expect(store.data.tasks.map(({ laneId }) => laneId)).toEqual(['pack', 'pack']);
   });
 
   test('tasks of a deleted column move or go with it, and done ones stay done', () => {
