@@ -31,6 +31,10 @@ test('comments that mention the person appear once under the bell, but not those
   // It was written before, but has only arrived now.
   expect(look('09:58', '09:59')).toEqual(['mention:cm-09:58']);
   localNotices.dismiss('mention:cm-09:58');
+  // Somebody restores a backup.
+  vi.setSystemTime('2026-05-04T10:00:00Z');
+  expect(look('09:57', '09:58', '09:59')).toEqual([]);
+  vi.setSystemTime('2026-03-04T10:00:00Z');
   expect(look('09:59', '10:01')).toEqual(['mention:cm-10:01']);
   localNotices.dismiss('mention:cm-10:01');
   expect(look('09:59', '10:01', '10:02')).toEqual(['mention:cm-10:02']);

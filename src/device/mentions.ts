@@ -7,6 +7,8 @@ import { localNotices } from './notices.ts';
 /** The storage key for the notices of comments that this device has shown, or has found when it first looked. */
 const toldKey = 'orvane.mentionsTold';
 const lookAfterMs = 800;
+/** What is older comes from a backup or the trash, and isn't news. */
+const newsMs = 30 * 86_400_000;
 
 /**
  * Shows new comments that mention the person under the bell, if the person wants that. Comments from before the first
@@ -16,8 +18,9 @@ export function tellOfMentions({ data, me }: Pick<PlanStore, 'data' | 'me'>): vo
   const stored = readStoredText(toldKey);
   const told = stored ? stored.split(' ') : [];
   const found = mentionsOf(data, me, new Set(told));
-  const wanted = stored === undefined || data.settings.noticeMention === false ? [] : found;
-  for (const { id, at, text, link = null } of wanted) {
+  const isWanted = stored !== undefined && data.settings.noticeMention !== false;
+  for (const { id, at, text, link = null } of isWanted ? found : []) {
+    if (Date.parse(at) < Date.now() - newsMs) continue;
     localNotices.add({ id, type: 'mention', text, link, createdAt: at });
   }
   if (found.length || stored === undefined)

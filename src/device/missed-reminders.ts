@@ -86,8 +86,9 @@ export function wasInactive(): boolean {
 
 /** The reminders to show now. */
 export function remindersToShow({ data }: PlanStore): ReminderOccurrence[] {
-  const lookedOn = localDateKey(new Date(lookedAt()));
-  return dueReminders(data, minutesNow(), todayKey(), addDays(lookedOn, -1));
+  // What others set while this device was offline only comes with the next sync.
+  const knownUntil = localDateKey(new Date(readStoredJson<IsoTime>(syncedKey) || lookedAt()));
+  return dueReminders(data, minutesNow(), todayKey(), addDays(knownUntil, -1));
 }
 
 /**
