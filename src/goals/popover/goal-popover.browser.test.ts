@@ -51,6 +51,18 @@ test('typed text is saved, however the goal is closed', async () => {
   expect(goal()?.why).toBe('For the sea');
 });
 
+test('a goal that was deleted elsewhere while somebody was writing in it is back, with all that they wrote', async () => {
+  const { store, goal } = openGoal();
+  const why = write('Why', 'For the');
+  await expect.poll(() => goal()?.why).toBe('For the');
+  store.deleteGoal('g-sail');
+  await new Promise((done) => setTimeout(done));
+  why.value = 'For the wind';
+  why.dispatchEvent(new Event('input', { bubbles: true }));
+  why.blur();
+  await expect.poll(() => goal()?.why).toBe('For the wind');
+});
+
 test('Escape leaves a field that contains text, and closes the goal only after that', () => {
   openGoal();
   write('Finish line', 'Round the island');
@@ -87,6 +99,10 @@ test('the stage, the horizon and the kind of measure are each changed as one und
   type('Horizon', '0');
   expect(goal()?.horizon).toBeNull();
 
+  const { measure } = goal() ?? {};
+  choose('Type', 'A rating, 1 to 5');
+  press('Undo');
+  expect(goal()?.measure).toEqual(measure);
   choose('Type', 'A rating, 1 to 5');
   type('Now (1–5)', '7');
   expect(goal()?.measure).toMatchObject({ kind: 'state', question: 'Sail', current: 5 });

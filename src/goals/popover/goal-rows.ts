@@ -3,6 +3,7 @@ import { buildSwitchSelect } from '#foundation/ui/choices.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { renderMeasureEditor } from '#goals/controls/measure-editor.ts';
 import {
   fieldUnderName,
@@ -14,7 +15,7 @@ import { renderMilestoneEditor } from '#goals/controls/milestone-editor.ts';
 import { noteProgress } from '#goals/controls/reach-goal.ts';
 import { goalPhotoButtons } from '#goals/goal-photo.ts';
 import { photoView } from '#notes/pictures/photo-view.ts';
-import type { Goal } from '#plan/document/goal-types.ts';
+import type { Goal, GoalMeasure } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
 import {
   categoryStatus,
@@ -25,6 +26,7 @@ import {
 import { measureKinds } from '#plan/goals/goal-measures.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { restoreForText } from '#tasks/window/item-window.ts';
 import { renderHorizonField, renderTargetDateField } from './goal-date-fields.ts';
 import { renderGoalLinksField } from './goal-links.ts';
 import { renderProseField } from './prose-field.ts';
@@ -60,12 +62,22 @@ export function changeGoal(store: PlanStore, id: string, says: string, changes: 
   store.batch(says, () => store.updateGoal(id, changes));
 }
 
+/** Measures a goal in another way. A phone has no other way back to what the old measure knew. */
+export function changeMeasureKind(store: PlanStore, id: string, kind: GoalMeasure['kind']): void {
+  if (recordById(store.data.goals, id)?.measure.kind === kind) return;
+  store.setMeasureKind(id, kind);
+  undoToast(store, 'Type changed');
+}
+
 /** The field for the reason for a goal. */
 export function reasonField(store: PlanStore, id: string, placeholder: string): HTMLElement {
   const stored = () => recordById(store.data.goals, id)?.why;
-  return renderProseField('Why', stored, placeholder, (why, field) =>
-    store.goOn(field, 'Changed why', () => store.updateGoal(id, { why })),
-  );
+  return renderProseField('Why', stored, placeholder, (text, field) => {
+    const isGone = !recordById(store.data.goals, id);
+    if (isGone) restoreForText(store, id, field);
+    const why = isGone ? field.value.trim() : text;
+    store.goOn(field, 'Changed why', () => store.updateGoal(id, { why }));
+  });
 }
 
 function measureRows({ store, goal }: GoalView): Child {
@@ -132,7 +144,7 @@ export function goalPopoverRows(view: GoalView): Child {
     ),
     row(
       'Type',
-      selectControl('Type', goal.measure.kind, measureKinds, (kind) => store.setMeasureKind(id, kind)),
+      selectControl('Type', goal.measure.kind, measureKinds, (kind) => changeMeasureKind(store, id, kind)),
     ),
     measureRows(view),
     row('Milestones', renderMilestoneEditor(store, id), true),

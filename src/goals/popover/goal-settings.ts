@@ -19,7 +19,7 @@ import { hasPhoto } from '#plan/goals/visions.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { settledField } from '#tasks/settled-field.ts';
 import { renderGoalPlan } from './goal-plan.ts';
-import { changeGoal, reasonField } from './goal-rows.ts';
+import { changeGoal, changeMeasureKind, reasonField } from './goal-rows.ts';
 
 /** The photo of a goal, with buttons to change it. */
 export function renderGoalPhotoField(store: PlanStore, goal: Goal): HTMLElement {
@@ -38,7 +38,7 @@ function typeButtons(store: PlanStore, goal: Goal): HTMLElement {
     'Type',
     measureKinds.map(({ id: kind, label, example, blurb }) => {
       const isOn = goal.measure.kind === kind;
-      const pick = () => store.setMeasureKind(goal.id, kind);
+      const pick = () => changeMeasureKind(store, goal.id, kind);
       const button = makeButton(
         isOn ? 'mini-btn goal-type on' : 'mini-btn goal-type',
         pick,

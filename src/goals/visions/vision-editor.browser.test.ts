@@ -196,3 +196,19 @@ test('discarding a new vision returns the focus to the button that created it', 
   pressKey('Escape');
   await expect.poll(() => document.activeElement).toBe(button('+ Vision'));
 });
+
+test('a vision that was deleted elsewhere while somebody was writing in it is back, but not one that they delete', async () => {
+  const { store, vision } = openVision();
+  write('Description', 'Long');
+  await expect.poll(() => vision()?.description).toBe('Long');
+  store.deletePillarVision('pv-table');
+  await new Promise((done) => setTimeout(done));
+  write('Description', 'Long, of oak');
+  press('Save');
+  expect([isOpen(), vision()?.description]).toEqual([false, 'Long, of oak']);
+
+  openVisionEditor(store, 'pv-table');
+  write('Description', 'Round');
+  press('Delete');
+  expect(vision()).toBeUndefined();
+});

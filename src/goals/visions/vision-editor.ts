@@ -16,6 +16,7 @@ import { buildPillarLinker } from '#tasks/pillar-chips.ts';
 import {
   type ItemWindow,
   openItemWindow,
+  restoreForText,
   typedSince,
   windowRow,
   withTyped,
@@ -36,10 +37,14 @@ export function closeVisionEditor(way: Closing = 'keep'): void {
 const titleSelector = '.vision-name';
 
 /** Saves the text that was typed since the last save. */
-function saveTyping(store: PlanStore, vision: PillarVision | undefined, root: ParentNode): void {
+function saveTyping(store: PlanStore, visionId: string, root: ParentNode): void {
   const title = root.querySelector<HTMLInputElement>(titleSelector);
   const description = root.querySelector<HTMLTextAreaElement>('.vision-note');
-  if (!vision || !title || !description) return;
+  if (!title || !description) return;
+  const stored = () => recordById(store.data.pillarVisions, visionId);
+  if (!stored()) restoreForText(store, visionId, description);
+  const vision = stored();
+  if (!vision) return;
   const typed = {
     title: typedSince(title)?.trim() ?? vision.title,
     description: withTyped(vision.description, description) ?? vision.description,
@@ -130,14 +135,15 @@ export function openVisionEditor(
     isStillNew = false;
     close('keep');
   };
+  const flush = () => {
+    if (window) saveTyping(store, visionId, window.element);
+  };
   const remove = () => {
+    flush();
     closeOpened = undefined;
     store.deletePillarVision(visionId);
     window?.close();
     undoToast(store, 'Deleted');
-  };
-  const flush = () => {
-    if (window) saveTyping(store, current(), window.element);
   };
 
   const view: VisionView = {
@@ -184,7 +190,7 @@ export function openVisionEditor(
       const vision = current();
       return vision && draw(vision);
     },
-    flush: (window) => saveTyping(store, current(), window),
+    flush: (window) => saveTyping(store, visionId, window),
     cancel: () => close('dismiss'),
     leave: () => close('keep'),
     onClose: () => close('keep'),
