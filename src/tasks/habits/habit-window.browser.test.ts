@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { setClockPrefs } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeHabit, makeList, makePillar } from '#kit/plans.ts';
 import { button, buttonsNamed, field, press, pressKey, toastText, write } from '#kit/screen.ts';
@@ -115,6 +116,24 @@ test.each([
   press('Run');
   write('Name', name).blur();
   expect([run(store)?.label, run(store)?.letter]).toEqual([name, then]);
+});
+
+test('the days stay where they are when marking one of them would bring or end a suggestion', async () => {
+  await page.viewport(1280, 800);
+  for (const [createdAt, date, isStruggling] of [
+    [today, 13, false],
+    ['2026-04-14', 15, true],
+  ] as const) {
+    open({ createdAt });
+    const seen = () => [buttonsNamed('1 week').length > 0, Math.round(cell(14).getBoundingClientRect().top)];
+    const [, top] = seen();
+    for (let press = 0; press < 4; press++) {
+      expect(seen()).toEqual([isStruggling, top]);
+      cell(date).click();
+      drawNow();
+    }
+    closeHabitWindow();
+  }
 });
 
 test('text that is being typed survives marking a day', () => {
