@@ -138,6 +138,15 @@ test.each([
   expect(onRow).not.toHaveBeenCalled();
 });
 
+test('what is typed on after Enter doesn’t replace the name', async () => {
+  const onSave = vi.fn();
+  const label = renameableLabel('Home', '', onSave);
+  setChildren(host, label);
+  label.click();
+  await userEvent.keyboard('{Enter} and garden{Enter}');
+  expect(onSave.mock.calls).toEqual([['Homeand garden']]);
+});
+
 test('a text of several lines keeps them when it is renamed', async () => {
   const onSave = vi.fn();
   const label = renameableLabel('A marathon\n\nFor my heart', '', onSave);

@@ -254,6 +254,9 @@ export function renameableLabel(
     event.preventDefault();
     event.stopPropagation();
     label.click();
+    // Enter leaves the focus on the name, so whoever types on must not replace it.
+    const field = document.activeElement as HTMLInputElement;
+    field.setSelectionRange(field.value.length, field.value.length);
   });
   return label;
 }
