@@ -31,10 +31,8 @@ function hasNotesFeed({ store, current, query }: ShellCore): boolean {
   return !layout || allLayoutBlocks(layout).some(({ kind }) => kind === 'feed');
 }
 
-/** Presses a button above the notes. */
-function pressFeedTool(selector: string): void {
-  document.querySelector<HTMLElement>(`main .feed-bar ${selector}`)?.click();
-}
+/** Finds a button above the notes. */
+const feedTool = (selector: string) => document.querySelector<HTMLElement>(`main .feed-bar ${selector}`);
 
 /** The settings and actions of the current page. */
 function settingsRows(shell: ShellCore): Child {
@@ -63,10 +61,9 @@ function settingsRows(shell: ShellCore): Child {
     );
   }
   if (hasNotesFeed(shell)) {
-    rows.push(
-      row('Group & Sort', 'sort', () => pressFeedTool('.feed-tool')),
-      row('Add a column', 'plus', () => pressFeedTool('.is-add')),
-    );
+    rows.push(row('Group & Sort', 'sort', () => feedTool('.feed-tool')?.click()));
+    // Notes alone have no columns of the person's own.
+    if (feedTool('.is-add')) rows.push(row('Add a column', 'plus', () => feedTool('.is-add')?.click()));
   }
   return rows.length > 0 && [renderPhoneSheetHead(entry?.head ?? 'This list'), rows];
 }
