@@ -239,6 +239,8 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (!record) return false;
     if (record.writes?.includes(id) || (data && isLate && holds(record.data, data))) return true;
     if (data && record.deleted_at) return false;
+    // Somebody else may have done the same first, even for another day.
+    if (data?.status === 'done' && holds(record.data, { status: 'done' })) return true;
     // The person's own previous change may also have been merged with one of somebody else.
     const changes = data && changesSince(over, { ...data }, { ...record.data });
     if (data && !changes) return false;
@@ -265,11 +267,12 @@ export abstract class RecordOperations extends SharesOnDevice {
     if (!task || !this.can(shareId, 'complete')) return this.#refuse(shareId, recordId, { data: status });
     // Somebody else may have done the same first.
     if ((task.data.status === 'done') === done) return true;
-    // A repeating task is done for the day that the person sees. If somebody has moved it since, they are told.
     const { repeat, scheduledFor } = task.data;
-    const day = done && repeat && scheduledFor ? { scheduledFor } : {};
-    const over = this.#fieldsOf(shareId, recordId, { data: status });
-    return this.#change(shareId, recordId, { data: { ...status, ...day } }, over);
+    if (!done || !repeat || !scheduledFor) return this.patchRecord(shareId, recordId, status);
+    // A repeating task is done for the day that the person sees. This counts as their choice: if somebody else has chosen
+    // another day since, they are told.
+    const over = { ...this.#fieldsOf(shareId, recordId, { data: status }), scheduledFor: 'any' };
+    return this.#change(shareId, recordId, { data: { ...status, scheduledFor } }, over);
   }
 
   /** Whether a task on a shared goal stands in a column of its own list. It then stays there. */

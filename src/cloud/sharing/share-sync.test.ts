@@ -111,22 +111,56 @@ test.each([-1, 3])(
   },
 );
 
-test('a member who ticks a repeating task that they don’t know to be moved already is told, and it stays open', async () => {
-  const [day, next] = [1, 2].map((ahead) => addDays(todayKey(), ahead)) as [DayKey, DayKey];
-  ann.store.scheduleTask('t-tickets', day);
+test.each<[what: string, press: (store: PlanStore) => void, isTicked: boolean, says: string[]]>([
+  [
+    'told if it was moved',
+    (store) => store.moveToDay(['t-tickets'], addDays(todayKey(), 1)),
+    false,
+    [expect.stringMatching(/has changed “Tickets” too. It’s now planned for/)],
+  ],
+  [
+    'told if it has no day any more',
+    (store) => store.moveToDay(['t-tickets'], null),
+    false,
+    [expect.stringMatching(/has changed “Tickets” too. It’s now without a day/)],
+  ],
+  [
+    'told nothing if it is done for another day',
+    (store) => {
+      store.moveToDay(['t-tickets'], addDays(todayKey(), 4));
+      store.toggleTaskDone('t-tickets');
+    },
+    true,
+    [],
+  ],
+])(
+  'a member who ticks a repeating task that the owner has changed is %s',
+  async (_, press, isTicked, says) => {
+    ann.store.scheduleTask('t-tickets', todayKey());
+    ann.store.setTaskRepeat('t-tickets', { unit: 'day', n: 1, from: 'scheduled' });
+    const { id } = await share('participant');
+    press(ann.store);
+    await passes(ann);
+    const say = vi.fn();
+    bob.engine.say = say;
+    expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(isTicked);
+    expect(say.mock.calls.flat()).toEqual(says);
+    // The next tick is for what they see by then.
+    await passes(bob);
+    expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(true);
+  },
+);
+
+test('a repeating task that a member ticks and unticks is there once, though the owner moves it to another time', async () => {
+  ann.store.scheduleTask('t-tickets', addDays(todayKey(), 1), '08:00');
   ann.store.setTaskRepeat('t-tickets', { unit: 'day', n: 1, from: 'scheduled' });
   const { id } = await share('participant');
-  ann.store.moveToDay(['t-tickets'], next);
-  await passes(ann);
-  const say = vi.fn();
-  bob.engine.say = say;
-  expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(false);
-  expect(say.mock.calls).toEqual([
-    [expect.stringMatching(/has changed “Tickets” too. It’s now planned for/)],
-  ]);
-  await passes(ann, bob);
-  expect(taskOf(ann, 't-tickets')).toMatchObject({ status: 'open', scheduledFor: next });
-  expect(await bob.engine.setDone(id, 't-tickets', true)).toBe(true);
+  ann.store.scheduleForDay('t-tickets', addDays(todayKey(), 3), '15:00');
+  for (const isDone of [true, false]) {
+    await bob.engine.setDone(id, 't-tickets', isDone);
+    await passes(ann, bob);
+  }
+  expect(ann.store.data.tasks.filter(({ title }) => title === 'Tickets')).toHaveLength(1);
 });
 
 test('a member can take a change back that the owner’s plan has just taken in', async () => {

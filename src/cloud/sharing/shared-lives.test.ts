@@ -583,6 +583,14 @@ function faultsOf(life: Life): string[] {
         ({ recordId, change }) => recordId === id && JSON.stringify(change).includes(String(said)),
       ),
     );
+  /** Whether somebody was told that a task has another day than the one for which they have ticked it. */
+  const wasMoved = (id: string, by: string) =>
+    seats.some(
+      ({ name, returned, told }) =>
+        name === by &&
+        returned.some(({ recordId, change }) => recordId === id && change.data?.status === 'done') &&
+        told.some((text) => text.includes('It’s now planned for')),
+    );
   for (const { id, words, gone, by } of [...old, ...lines]) {
     const data = (seen[id] ?? trash.get(id)) as SharedNoteData & SharedTaskData;
     if (!data && deleted.has(id)) continue;
@@ -601,6 +609,7 @@ function faultsOf(life: Life): string[] {
   }
   for (const { id, field, said, over, by, isUndone } of choices) {
     if (deleted.has(id) || isReturned(id, by, isUndone ? over : said)) continue;
+    if (field === 'status' && !isUndone && wasMoved(id, by)) continue;
     // Whoever takes a tick back also opens what others have ticked, and brings back its column.
     const isReopened = choices.some((other) => other.isUndone && other.id === id);
     if (!isUndone && isReopened && ['status', 'laneId'].includes(field)) continue;
@@ -613,7 +622,7 @@ function faultsOf(life: Life): string[] {
     const isOfTick = choices.some(
       (other) => other.id === id && other.field === 'status' && other.day === now,
     );
-    if (field === 'scheduledFor' && isOfTick && seriesOfTask(owner, id).length > 1) continue;
+    if (field === 'scheduledFor' && isOfTick && (isReopened || seriesOfTask(owner, id).length > 1)) continue;
     // If another device had done a task for an earlier day, what was chosen in it goes on to the next one.
     const next = seen[nextOccurrenceId({ id })] as unknown as Record<string, unknown> | undefined;
     if (!isUndone && field !== 'status' && next?.[field] === said) continue;

@@ -116,7 +116,9 @@ function mergeTask(
   const known = base || (isNews && unseenBase(store, task, mine));
   const fields = mergeSharedFields(known && { ...known, ...texts }, mine, data, isNews);
   const isTicked = fields.status === 'done' && task.status !== 'done';
-  const merged = isTicked && task.repeat ? { ...fields, scheduledFor: data.scheduledFor } : fields;
+  const { scheduledFor = null, scheduledStart = null } = data;
+  const isForOtherDay = isTicked && task.repeat && scheduledFor && scheduledFor !== task.scheduledFor;
+  const merged = isForOtherDay ? { ...fields, scheduledFor, scheduledStart } : fields;
   if ((merged.status === 'done') !== (task.status === 'done')) toggleDone(store, task.id, merged);
   const { laneId } = merged;
   const isMoved = laneId !== mine.laneId && !keepsColumn(store.data, task, laneId);
