@@ -75,6 +75,15 @@ test.each(['MONTHLY;BYMONTHDAY=1,15', 'MONTHLY;BYSETPOS=-1;BYDAY=MO,TU,WE,TH,FR'
   },
 );
 
+test.each(['MONTHLY;BYDAY=1MO,3MO', 'YEARLY;BYMONTHDAY=1;BYMONTH=6'])(
+  'a series that the editor can’t show goes to the plan’s own calendar if that has the same days: %s',
+  (rule) => {
+    const event = { ...on('2026-06-01'), recurrence: [`RRULE:FREQ=${rule};COUNT=9`] };
+    const change = { occurrence: event, scope: 'all', changes: {}, goesTo: 'own' } as const;
+    expect(changeSeries({ event, exceptions: [] }, change).event).toMatchObject(event);
+  },
+);
+
 test('a series that the plan’s own calendar can’t keep is refused, without advice to move one event that isn’t offered there', () => {
   onTestFinished(() => setClockPrefs());
   setClockPrefs('Europe/Berlin');

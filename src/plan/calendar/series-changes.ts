@@ -82,7 +82,7 @@ function countedSeries(
   const plannedHere = instanceOriginalDate(occurrence);
   const later = daysBetween(planned, plannedHere);
   // The plan's own calendar would show it on other days.
-  if (goesTo === 'own' && !rule && !isCountable(lines, planned)) throw cannotMove(false);
+  if (goesTo === 'own' && !rule && !isCountable(lines)) throw cannotMove(false);
   if (zone === here) return home;
   const now = { ...occurrence, ...(changes.start && { start: changes.start }) };
   const isAsFarNow = later === daysBetween(seriesStartDate(now, zone), seriesStartDate(now));
@@ -166,7 +166,7 @@ export function changeSeries(whole: WholeSeries, change: SeriesChange): ChangedS
   const { zone, planned, usual, rule } = series;
   const ended = scope === 'following' ? linesBefore(whole.event, occurrence) : undefined;
   const from = ended ? planned : series.firstDay;
-  const lines = ended ? restOfLines(series.lines, series.firstDay, planned) : series.lines;
+  const lines = ended ? restOfLines(series.lines, series.firstDay) : series.lines;
 
   const isApart = staysApart(series, change);
   const to = isApart ? planned : seriesStartDate({ ...occurrence, ...(start && { start }) }, zone);

@@ -228,22 +228,32 @@ function moveWeekly(lines: readonly string[], start: DayKey, from: DayKey, to: D
   };
 }
 
-/**
- * Whether a series falls exactly on the days that are computed here; `day` is one of them. Other calendars know more
- * rules.
- */
-export function isCountable(lines: readonly string[], day: DayKey): boolean {
-  // The form doesn't show the last day of each month.
-  return parseRepeatForm(lines, day).freq !== 'KEEP' || ruleOf(lines).get('BYMONTHDAY') === '-1';
+/** The rules whose days are computed here, by the parts that name these. Other calendars know more rules. */
+const countableRules: readonly RegExp[] = [
+  /^FREQ=(DAILY|WEEKLY|MONTHLY|YEARLY)$/,
+  /^BYDAY=[A-Z,]+;FREQ=WEEKLY$/,
+  /^(BYDAY=[^;]+|BYMONTHDAY=-?\d+);FREQ=MONTHLY$/,
+  /^BYMONTH=\d+;BYMONTHDAY=\d+;FREQ=YEARLY$/,
+];
+
+/** Whether a series falls exactly on the days that are computed here. */
+export function isCountable(lines: readonly string[]): boolean {
+  const named: string[] = [];
+  mapRules(lines, (rule) => {
+    for (const [key, value] of rule) if (/^(BY|FREQ)/.test(key)) named.push(`${key}=${value}`);
+    return rule;
+  });
+  const days = named.sort().join(';');
+  return countableRules.some((rule) => rule.test(days));
 }
 
 /**
  * The lines for the rest of a series, from one of its later days on. If the series was to end after a number of times,
  * the rest ends on the day of the last of them. If its days can't be counted here, it goes on.
  */
-export function restOfLines(lines: readonly string[], start: DayKey, from: DayKey): string[] {
+export function restOfLines(lines: readonly string[], start: DayKey): string[] {
   if (!ruleOf(lines).has('COUNT')) return [...lines];
-  if (!isCountable(lines, from)) return withoutCount(lines);
+  if (!isCountable(lines)) return withoutCount(lines);
   const last = expandRecurrence(lines, start, addMonths(start, longestSeriesMonths)).at(-1) ?? start;
   return endRuleBefore(lines, addDays(last, 1), true);
 }
