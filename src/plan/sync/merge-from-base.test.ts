@@ -99,9 +99,11 @@ function lostWords(base: PlanDocument, mine: PlanDocument, theirs: PlanDocument,
     const series = path.replace(/^(\.tasks\/[^./]+).*/, '$1.seriesId');
     return !found.has(series) && [own, other].some((words) => namesOneOf(words.get(series), removed));
   };
-  const hasMoreInTrash = (path: string) =>
-    /^\.trash\/.*\.changes$/.test(path) &&
-    [own, other].some((words) => words.has(path) && found.get(path)?.startsWith(words.get(path) ?? ''));
+  const hasMoreInTrash = (path: string) => {
+    const kept = found.get(path)?.split(',') ?? [];
+    const isIn = (text: string | undefined) => text?.split(',').every((record) => kept.includes(record));
+    return /^\.trash\/.*\.changes$/.test(path) && [own, other].some((words) => isIn(words.get(path)));
+  };
   // A project without its goal becomes a list, which stands for itself.
   const becameLists = merged.lists.flatMap(({ id, projectId, isDefault }) =>
     isDefault || !projectId ? [] : [projectId, `/${id}.isDefault`],
