@@ -169,7 +169,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
   );
 
   column.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0 || !isFree(press)) return;
+    if (press.button !== 0 || !press.isPrimary || !isFree(press)) return;
     const anchor = minuteAt(press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];

@@ -72,6 +72,8 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
   window.addEventListener('pointermove', move, { signal });
   window.addEventListener('pointerup', (event) => isOwn(event) && end(true), { signal });
   window.addEventListener('pointercancel', (event) => isOwn(event) && end(false), { signal });
+  // Two fingers zoom the page.
+  window.addEventListener('pointerdown', (event) => isOwn(event) || end(false), { signal, capture: true });
   window.addEventListener(
     'keydown',
     (event) => {

@@ -606,6 +606,14 @@ describe('dragging', () => {
       [20, 48],
     ]).lift();
     expect(start()).toBe('09:00');
+    const zooms = holdPointer(box('Report'), 'touch', [[20, 8]]);
+    await vi.waitFor(() => expect(box('Report').matches('.is-lifted')).toBe(true));
+    main.dispatchEvent(
+      new PointerEvent('pointerdown', { pointerId: 99, pointerType: 'touch', bubbles: true }),
+    );
+    zooms.move([20, 48]);
+    zooms.lift();
+    expect(start()).toBe('09:00');
     const held = holdPointer(box('Report'), 'touch', [[20, 8]]);
     await vi.waitFor(() => expect(box('Report').matches('.is-lifted')).toBe(true));
     held.move([20, 48]);

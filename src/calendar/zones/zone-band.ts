@@ -75,7 +75,7 @@ function bindMoves(
     setChildren(name, zone.block.name);
   };
   name.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0) return;
+    if (press.button !== 0 || !press.isPrimary) return;
     const { top } = band.parentElement?.getBoundingClientRect() ?? band.getBoundingClientRect();
     const minuteAt = (clientY: number) => yToMinute(grid, clientY - top);
     let shift = 0;
