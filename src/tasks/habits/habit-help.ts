@@ -55,9 +55,9 @@ function zoneFor(habit: Habit): Omit<TimeBlock, 'id' | 'hue'> {
 /** Suggestions for a habit that is hard to keep, or how long it is paused. Undefined if it goes well. */
 export function habitHelpPanel(store: PlanStore, habit: Habit): HTMLElement | undefined {
   const { id } = habit;
-  // As when the window was opened. If marking a day brought these buttons or took them away, the next press at the same
-  // place in the calendar below would be for something else.
-  const nudge = ownSignal('nudge', habitNudge(store.data, habit)).value;
+  // As when the window was opened or the rule was changed. If marking a day brought these buttons or took them away, the
+  // next press at the same place in the calendar below would be for something else.
+  const nudge = ownSignal(`nudge ${JSON.stringify(habit.recurrence)}`, habitNudge(store.data, habit)).value;
   const update = (says: string, changes: Changes<Habit>) => () => changeHabit(store, id, says, changes);
   if (isHabitPaused(habit)) {
     const resume = () =>
