@@ -200,6 +200,8 @@ test('on a phone, Back first closes what covers the page, and only then leaves i
   await page.getByTitle('Go to').tap();
   await page.getByRole('button', { name: 'Notes', exact: true }).tap();
   await page.locator('.psheet').waitFor({ state: 'detached' });
+  // The application is still leaving the sheet's entry in the history, and nobody presses Back within that moment.
+  await expect.poll(() => page.evaluate(() => history.state?.__orvaneSpent)).toBeUndefined();
   await page.goBack();
   await page.getByRole('heading', { name: 'The week', level: 1 }).waitFor({ state: 'attached' });
 });
