@@ -1,7 +1,15 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { boxOf, expectAccessible, openKeyboard, pressOn, visit, waitForToast } from './kit/visit.ts';
+import {
+  boxOf,
+  changeAddress,
+  expectAccessible,
+  openKeyboard,
+  pressOn,
+  visit,
+  waitForToast,
+} from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -46,7 +54,7 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   await phone.getByRole('grid').getByText('The roof').click();
   await phone.getByText('Three tiles are loose.').first().waitFor();
   await expectAccessible(phone);
-  await phone.evaluate(() => location.assign('#notes'));
+  await changeAddress(phone, '#notes');
   await card(phone, 'The roof').click();
   await seePicture(phone, 'tiles.png');
 });

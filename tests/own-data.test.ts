@@ -6,7 +6,7 @@ import { parseBackup } from '#plan/backup/backup.ts';
 import { readBackupFile } from '#plan/backup/export.ts';
 import { signedIn } from './kit/account.ts';
 import { planContents } from './kit/plan-contents.ts';
-import { expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
+import { changeAddress, expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
 
 const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -15,7 +15,7 @@ const dot = Buffer.from(
 
 /** Downloads all data and returns the path of the file. */
 async function takeAlong(page: Page): Promise<string> {
-  await page.evaluate(() => location.assign('#settings?q=general'));
+  await changeAddress(page, '#settings?q=general');
   const saving = page.waitForEvent('download');
   await pressOn(page, 'Download');
   const file = await saving;

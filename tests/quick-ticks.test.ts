@@ -10,7 +10,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
-import { pressOn, swipe, visit } from './kit/visit.ts';
+import { changeAddress, pressOn, swipe, visit } from './kit/visit.ts';
 import { Visitor } from './kit/visitor.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
@@ -113,7 +113,7 @@ async function tickIn(
   const stored = { ...(await signedIn(email)), 'orvane.data.v1': JSON.stringify(plan) };
   const page = await visit('/#tasks', { stored, ...device });
   for (const [place, [route, open]] of Object.entries(places)) {
-    await page.evaluate((hash) => location.assign(hash), `#${route}`);
+    await changeAddress(page, `#${route}`);
     await open?.(page);
     await tickTen(page, place);
     for (let left = 9; left >= 0; left--) {

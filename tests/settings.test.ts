@@ -1,11 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { visit, waitForAccount } from './kit/visit.ts';
+import { changeAddress, visit, waitForAccount } from './kit/visit.ts';
 
 /** Opens a section of Global Settings. */
 async function openSection(page: Page, section: string): Promise<void> {
-  await page.evaluate((id) => location.assign(`#settings?q=${id}`), section);
+  await changeAddress(page, `#settings?q=${section}`);
 }
 
 test('a setting applies at once, and also on another device', async () => {

@@ -1,5 +1,5 @@
 import type { BrowserContextOptions, Page } from 'playwright';
-import { visit } from './visit.ts';
+import { changeAddress, visit } from './visit.ts';
 
 const wide = { viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' } as const;
 
@@ -29,7 +29,7 @@ export async function openSamplePlan(device: BrowserContextOptions): Promise<Pag
  * are refused.
  */
 export async function goTo(page: Page, id: string): Promise<string | undefined> {
-  await page.evaluate((hash) => location.assign(hash), `#${id}`);
+  await changeAddress(page, `#${id}`);
   // The application follows the address in the next task, and may go on drawing in the next frame.
   const shown = await page.evaluate(async () => {
     await new Promise((drawn) => setTimeout(() => requestAnimationFrame(drawn), 20));

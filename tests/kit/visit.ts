@@ -55,6 +55,17 @@ export async function visit(
   return page;
 }
 
+/** Goes to another page of the application by its address. */
+export async function changeAddress(page: Page, hash: string): Promise<void> {
+  // When a window is closed, the application goes back from its entry in the history. An address that is changed while
+  // the browser is on its way back would be left at once, and nobody is that quick.
+  await page.waitForFunction((hash) => {
+    if (history.state?.__orvaneSpent) return false;
+    location.assign(hash);
+    return true;
+  }, hash);
+}
+
 /** Presses the button or follows the link with a name. */
 export async function pressOn(page: Page, name: string): Promise<void> {
   const exact = { name, exact: true };
