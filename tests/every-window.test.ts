@@ -80,6 +80,8 @@ test.each([
       await goTo(page, 'views');
       await goTo(page, from);
       for (const name of names) await pressFront(page, name);
+      // The last press may have led to a page whose code is still loading.
+      await page.locator('h1').first().waitFor({ state: 'attached' });
       const place = `${from}: ${names.join(', ')}`;
       await expectAccessible(page, place);
       expect(await focusFaults(page), `the focus at ${place}`).toEqual([]);

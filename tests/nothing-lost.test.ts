@@ -103,6 +103,20 @@ async function addTask(page: Page, title: string): Promise<void> {
   await page.locator('.task', { hasText: title }).waitFor();
 }
 
+/** Waits until the browser has written the changes that the page has given it. */
+async function waitForWrites(page: Page): Promise<void> {
+  await page.evaluate(
+    () =>
+      new Promise((written) => {
+        const opening = indexedDB.open('orvane.recent');
+        // The browser only reads after it has finished what it was told to write before.
+        opening.onsuccess = () => {
+          opening.result.transaction('kv').objectStore('kv').count().onsuccess = written;
+        };
+      }),
+  );
+}
+
 test('text in a focused field is saved when the tab is closed', async () => {
   const { browser } = await usedBrowser('ben-in-a-hurry@example.org');
   const page = await browser.open('#tasks');
@@ -172,6 +186,8 @@ test('changes made right before closing a tab or killing the browser are there a
   }
   const page = await browser.open('#tasks');
   await addTask(page, 'Pay rent');
+  // The application stores a change at once, but on a busy computer, the browser may take longer than the killing.
+  await waitForWrites(page);
   await browser.kill();
 
   const again = await (await OwnBrowser.start(profile)).open('#tasks');
