@@ -61,6 +61,22 @@ test('a planned week stays the same when the clocks change, and in another time 
   await expect.poll(week).toEqual(planned);
 });
 
+test('the hours keep their place when the all-day row is folded', async () => {
+  const page = await visit('/?demo#calendar', { viewport: { width: 1280, height: 800 } });
+  const fold = page.getByRole('button', { name: /all-day event/ });
+  await fold.waitFor();
+  const scrolled = (to?: number) =>
+    page.locator('main').evaluate((main, top) => {
+      if (top !== undefined) main.scrollTop = top;
+      return main.scrollTop;
+    }, to);
+  await scrolled(100);
+  await fold.click();
+  await page.getByRole('button', { name: /all-day event/, expanded: false }).waitFor();
+  await page.waitForTimeout(200);
+  expect(await scrolled()).toBe(100);
+});
+
 test('a moving finger scrolls the day, and one that rests first drags items', async () => {
   const tasks = [makeTask('Call Tom', { scheduledFor: '2026-03-24', scheduledStart: '14:00' })];
   const plan = makePlan({

@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
-import { dragTo, expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
+import { boxOf, dragTo, expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
@@ -101,4 +101,21 @@ test('on a phone, a day is planned by touch, step by step', async () => {
   // A finished plan can still be changed.
   await page.goto('/#planner');
   await expect.poll(step).toBe('2Tasks');
+});
+
+test('the calendar stays under a task that is dragged to its lower edge, and shows the evening', async () => {
+  const page = await visit('/?demo#planner?q=today', { viewport: { width: 1280, height: 800 } });
+  const hours = page.locator('main .tg-scroll');
+  const { x, y, width, height } = await boxOf(hours);
+  await page.getByRole('button', { name: 'Walk after dinner', exact: true }).hover();
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, y + height - 15, { steps: 10 });
+  const hidden = () => hours.evaluate((it) => Math.round(it.scrollHeight - it.clientHeight - it.scrollTop));
+  await expect.poll(hidden).toBe(0);
+  // The browser would go on with the page around the calendar.
+  await page.waitForTimeout(500);
+  expect((await boxOf(hours)).y).toBe(y);
+  await page.mouse.move(x + width / 2, y + height / 2, { steps: 5 });
+  await page.mouse.up();
+  await hours.getByText('Walk after dinner', { exact: true }).waitFor();
 });

@@ -133,3 +133,19 @@ test('with a mouse, a task can be moved to another list and back', async () => {
   await page.keyboard.press('Control+z');
   await column(page, 'Home').locator('.task', sofa).waitFor();
 });
+
+test('a section that is moved down stays under the pointer, where the next press moves it on', async () => {
+  const page = await visit('/?demo#tasks', { viewport: { width: 1280, height: 400 } });
+  await page.getByRole('navigation').getByRole('button', { name: 'PMP Certification', exact: true }).click();
+  await page.getByRole('button', { name: 'Show this list as List' }).click();
+  await page.getByRole('button', { name: 'Move this section down' }).first().click();
+  // Buttons that have just appeared don't take presses yet.
+  await page.waitForTimeout(600);
+  await page.mouse.down();
+  await page.mouse.up();
+  const names = () =>
+    page
+      .locator('.bcol-name')
+      .evaluateAll((fields) => fields.map((field) => (field as HTMLInputElement).value));
+  await expect.poll(names).toEqual(['Doing', 'Done', 'To do']);
+});

@@ -5,6 +5,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { placeAmong, sayAloud } from '#foundation/ui/screen-reader.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { isField } from '#shell/typing.ts';
 import { onFocusGone } from './add-field.ts';
@@ -179,14 +180,18 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
   return chip;
 }
 
-/** Moves a column by a button in its head. The button keeps the focus, and screen readers announce the new place. */
-export function moveColumn(move: (step: -1 | 1) => void, step: -1 | 1): void {
-  move(step);
-  sayAloud(() => {
-    const column = document.activeElement?.closest('.bcol');
-    const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
-    return column && columns && placeAmong([...columns], column);
-  });
+/** A button in the head of a column that moves it. It keeps the focus, and screen readers announce the new place. */
+export function moveColumnButton(title: string, move: () => void, face: string): HTMLButtonElement {
+  const onPress = () => {
+    keepUnderPointer(button, move);
+    sayAloud(() => {
+      const column = document.activeElement?.closest('.bcol');
+      const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');
+      return column && columns && placeAmong([...columns], column);
+    });
+  };
+  const button = headButton('bcol-move', title, onPress, face);
+  return button;
 }
 
 /** The button in the head of a column that removes it. */
@@ -214,8 +219,8 @@ function laneHead(label: string, lane: ColumnLaneControls): HTMLElement {
   acts.append(
     makeDiv(
       'bcol-more',
-      headButton('bcol-move', 'Move this column left', () => moveColumn(move, -1), '‹'),
-      headButton('bcol-move', 'Move this column right', () => moveColumn(move, 1), '›'),
+      moveColumnButton('Move this column left', () => move(-1), '‹'),
+      moveColumnButton('Move this column right', () => move(1), '›'),
       canDelete && removeColumnButton(label, remove),
     ),
   );

@@ -7,7 +7,7 @@ import { choicesToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
-import { button, press } from '#kit/screen.ts';
+import { button, buttonsNamed, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule } from '#plan/document/task-types.ts';
 import { openReminder } from '#plan/reminders/due-reminders.ts';
@@ -133,6 +133,14 @@ test('for half a second after a card has come, a press on any of them does nothi
   remind('t-bread', 'Bread');
   expect([isFree('Milk'), isFree('Bread')]).toEqual([false, false]);
   await expect.poll(() => isFree('Milk') && isFree('Bread')).toBe(true);
+});
+
+test('a double click answers one card, and not also the one that takes its place', async () => {
+  const { store, remind } = show();
+  remind('t-bread', 'Bread');
+  await userEvent.dblClick(buttonsNamed('Mark done')[1] ?? document.body);
+  expect(store.data.tasks.map(({ status }) => status)).toEqual(['open', 'done']);
+  expect(cards()).toEqual(['Reminder: Milk']);
 });
 
 test('cards leave the buttons at the foot of an open window free, whichever came first', async () => {

@@ -16,8 +16,13 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const keepUpEveryMs = 15_000;
 
-/** In milliseconds. Whoever presses sooner after a card has come means what was there before. */
+/** In milliseconds. Whoever presses sooner after a card has come or moved means what was there before. */
 const unseenMs = 500;
+
+function letBeSeen(card: Element): void {
+  card.classList.add('is-new');
+  setTimeout(() => card.classList.remove('is-new'), unseenMs);
+}
 
 /** Scrolls to the newest card, which is the last one. If there are many, it would be out of sight. */
 function showNewest(stack: HTMLElement): void {
@@ -91,8 +96,9 @@ export function openCards(): HTMLElement[] {
 
 /** Removes a card. With the last card, the container is removed as well. */
 export function closeCard(card: HTMLElement): void {
-  const stack = card.parentElement;
+  const { parentElement: stack, previousElementSibling: above } = card;
   card.remove();
+  if (above) letBeSeen(above);
   if (stack?.childElementCount === 0) stack.remove();
 }
 
@@ -141,7 +147,7 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   const card = buildElement(
     'div',
     {
-      class: 'rc-card is-new',
+      class: 'rc-card',
       role: 'alertdialog',
       'aria-label': `Reminder: ${title}`,
       dataset: { key },
@@ -167,6 +173,6 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();
   }
   stack.append(card);
-  setTimeout(() => card.classList.remove('is-new'), unseenMs);
+  letBeSeen(card);
   showNewest(stack);
 }

@@ -11,6 +11,7 @@ import { Reads, surroundings } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
 import { bindGridKeys, redrawPart } from '#foundation/ui/focus.ts';
+import { expectNewPage } from '#foundation/ui/late-press.ts';
 import { Screen } from '#foundation/ui/parts.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 import { followPageWidth, isPhoneWidth, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
@@ -386,7 +387,10 @@ export class AppShell extends ShellCore {
     const placeParts = isArriving ? placeFirstTime : keepScrollPlaces(main);
 
     // The remembered state belongs to the parts of the previous page.
-    if (isArriving) this.#beginPage();
+    if (isArriving) {
+      this.#beginPage();
+      expectNewPage();
+    }
     const screen = this.#page.draw(() => buildScreen(this));
     setChildren(main, screen);
     this.drawnRoute = route;

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { showInParts } from '#kit/drawn-screen.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -11,7 +12,7 @@ import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import '#shell/shell.css';
 import './bulk-bar.ts';
-import { clearTaskSelection, toggleTaskPicked } from './row/task-selection.ts';
+import { clearTaskSelection, selectedTaskIds, toggleTaskPicked } from './row/task-selection.ts';
 
 const today = '2026-03-02';
 
@@ -85,6 +86,13 @@ test('on touch screens, a toast offers to undo a bulk action', async () => {
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 
+test('a press with Ctrl was meant for a row that the bar has covered, and changes nothing', async () => {
+  const store = pick(makeTask('Call'));
+  await userEvent.click(button('Done') ?? document.body, { modifiers: ['Control'] });
+  expect(store.data.tasks[0]?.status).toBe('open');
+  expect(bar()).not.toBeNull();
+});
+
 test('deleting a single repeating task asks whether its series goes, too', async () => {
   const repeat = { unit: 'day', n: 1, from: 'scheduled' } as const;
   const store = pick(makeTask('Heart pill', { scheduledFor: '2026-03-02', repeat }));
@@ -117,6 +125,20 @@ test('all selected tasks move to another list, and clearing the selection remove
   expect(store.undoLabel).toBe('Moved 2 into a list');
   await userEvent.click(button('Clear') ?? document.body);
   expect([bar(), document.documentElement.classList.contains('is-selecting')]).toEqual([null, false]);
+});
+
+test('what an action takes off the page isn’t selected any more', async () => {
+  const store = pick(makeTask('Call'), makeTask('Write'));
+  const main = buildElement('main');
+  document.body.prepend(main);
+  const open = () => store.data.tasks.filter(({ status }) => status === 'open');
+  showInParts(main, () =>
+    makeDiv('', ...open().map(({ id: task }) => buildElement('p', { dataset: { task } }))),
+  );
+  await userEvent.click(button('Shortlist') ?? document.body);
+  expect(selectedTaskIds(store)).toEqual(['t-call', 't-write']);
+  await userEvent.click(button('Done') ?? document.body);
+  expect(selectedTaskIds(store)).toEqual([]);
 });
 
 test('Tab leads from a selected task to the bar and back, and clearing the selection returns to the task', async () => {

@@ -16,6 +16,7 @@ import {
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -41,6 +42,7 @@ import {
   selectedTaskIds,
   setSelectionAnchor,
   taskRowSelector,
+  toggleTaskPicked,
 } from './row/task-selection.ts';
 
 function forgetSelection(): void {
@@ -81,6 +83,18 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
   if (action === 'release') forgetSelection();
 }
 
+const idsInSight = () =>
+  new Set([...document.querySelectorAll<HTMLElement>(taskRowSelector)].map(({ dataset }) => dataset.task));
+
+/** Changes the selected tasks. Those that leave the page by it aren't meant by the next action. */
+function changeSelected(ids: readonly string[], change: () => void): void {
+  const before = idsInSight();
+  change();
+  drawNow();
+  const after = idsInSight();
+  for (const id of ids) if (isTaskPicked(id) && before.has(id) && !after.has(id)) toggleTaskPicked(id);
+}
+
 /** Applies an action of the bar, and says so. Deleting a single repeating task asks whether its series goes, too. */
 function runAction(store: PlanStore, ids: readonly string[], action: BulkActionId, say: () => void): void {
   const [id = '', ...others] = ids;
@@ -92,7 +106,7 @@ function runAction(store: PlanStore, ids: readonly string[], action: BulkActionI
     });
     return;
   }
-  applyBulkAction(store, ids, action);
+  changeSelected(ids, () => applyBulkAction(store, ids, action));
   say();
 }
 
@@ -174,12 +188,12 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   const moveTo = (listId: string) => {
     const says = `Moved ${ids.length} into a list`;
     const before = store.lastUndo;
-    const hasToast = tellLostGoals(store, ids, says, () =>
+    const move = () =>
       store.batch(says, () => {
         for (const id of ids) store.moveTaskToList(id, listId);
         store.keepMovedApart(ids);
-      }),
-    );
+      });
+    const hasToast = tellLostGoals(store, ids, says, () => changeSelected(ids, move));
     // The tasks may already have been on this list.
     if (!hasToast && store.lastUndo !== before) undoToast(store, says);
   };
@@ -261,6 +275,11 @@ function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
   barHeight.observe(bar);
+  // Whoever holds one of these keys is still selecting, and aims at a row that the bar has just covered.
+  const keepForRows = (event: MouseEvent) => {
+    if (event.ctrlKey || event.metaKey || event.shiftKey) event.stopPropagation();
+  };
+  bar.addEventListener('click', keepForRows, { capture: true });
   leadToBar(bar);
   effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }

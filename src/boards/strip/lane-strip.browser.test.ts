@@ -280,6 +280,15 @@ describe('a list with columns', () => {
     expect(columns()).toEqual(before);
   });
 
+  test('selected tasks in a column that is folded aren’t selected any more', () => {
+    onTestFinished(clearTaskSelection);
+    const store = home();
+    show(store);
+    for (const id of ['t-paint', 't-mop']) toggleTaskPicked(id);
+    press('Fold Ideas');
+    expect(selectedTaskIds(store)).toEqual(['t-mop']);
+  });
+
   test('done tasks are behind a switch, and a column can be folded, and moved by its head', () => {
     const store = home();
     store.setDoneLane('list', 'l-home', null);

@@ -32,17 +32,14 @@ function keepPlace({ element, time }: GridBox): () => void {
   };
 }
 
-// The height of the lower edge that resizes a box, in pixels. It is larger for fingers, but never more than a part of
-// the box.
-const edgePx = 7;
-const fingerEdgePx = 18;
-const mostOfBox = 0.4;
-
-/** Whether a press is on the lower edge of a box. */
+/**
+ * Whether a press is on the lower edge of a box, which resizes it. The edge of half an hour leaves room to take the box
+ * and move it. For a finger, that needs all of it.
+ */
 function isAtEdge({ element, resizes }: GridBox, { clientY, pointerType }: PointerEvent): boolean {
   if (!resizes) return false;
   const { bottom, height } = element.getBoundingClientRect();
-  const edge = pointerType === 'mouse' ? edgePx : Math.min(fingerEdgePx, height * mostOfBox);
+  const edge = pointerType === 'mouse' ? Math.min(7, height / 4) : Math.min(18, height - 24);
   return clientY >= bottom - edge;
 }
 

@@ -1,8 +1,9 @@
 import './time-grid.css';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import { makeLocalCalendarSource } from '#cloud/google/own-calendar.ts';
+import { weekDates } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { surroundings } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -260,6 +261,69 @@ describe('the shown days', () => {
   });
 });
 
+test('on a phone, a checkbox has room for a finger, but the title opens the task', async () => {
+  const { classList } = document.documentElement;
+  classList.add('is-phone');
+  onTestFinished(() => classList.remove('is-phone'));
+  show(makeWeek({ tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })] }), {
+    days: [wednesday],
+  });
+  const placeOf = (part: string) =>
+    box('Report').querySelector(part)?.getBoundingClientRect() ?? new DOMRect();
+  const pressed = (x: number, y: number) => document.elementFromPoint(x, y)?.closest('button')?.className;
+  await vi.waitFor(() => {
+    const tick = placeOf('.item-tick');
+    const [x, y] = [tick.x + tick.width / 2, tick.y + tick.height / 2];
+    const around = [pressed(x - 12, y), pressed(x + 11, y), pressed(x, y - 12), pressed(x, y + 11)];
+    expect(around).toEqual(Array(4).fill('item-tick'));
+  });
+  const title = placeOf('.tg-title');
+  expect(pressed(title.x + 1, title.y + title.height / 2)).toBe('tg-open');
+});
+
+test('in the week of a phone, a press on a checkbox opens its item', async () => {
+  const { classList } = document.documentElement;
+  classList.add('is-phone');
+  onTestFinished(() => classList.remove('is-phone'));
+  const interview = own('Interview');
+  const prepare = makeTask('Prepare', {
+    eventId: interview.id,
+    scheduledFor: wednesday,
+    scheduledStart: '09:00',
+  });
+  const report = makeTask('Report', { scheduledFor: wednesday, scheduledStart: '15:00' });
+  show(makeWeek({ events: [interview], tasks: [prepare, report] }), { days: weekDates() });
+  await vi.waitFor(() => {
+    const ticks = [...main.querySelectorAll('.tg-check, .item-tick')].map((tick) => {
+      const { x, y, width, height } = tick.getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height / 2)?.closest('button')?.className;
+    });
+    expect(ticks).toEqual(['tg-open', 'tg-open']);
+  });
+});
+
+test('a finger can drag a task out of the list of a day to an hour below that list', async () => {
+  const tasks = ['Pack', 'Shop'].map((title) => makeTask(title, { scheduledFor: thursday }));
+  const store = makeWeek({ tasks });
+  show(store, { allDayRow: true });
+  press('2 tasks');
+  const target = document.querySelector('.day-tasks-open');
+  const day = main.querySelector(`.tg-day[data-date="${thursday}"]`)?.getBoundingClientRect();
+  const list = document.querySelector('.field-pop')?.getBoundingClientRect();
+  if (!target || !day || !list) throw new Error('The list of the day is missing');
+  const touch = (type: string, clientX: number, clientY: number) => {
+    const at = new Touch({ identifier: 1, target, clientX, clientY });
+    const touches = type === 'touchend' ? [] : [at];
+    target.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  const to = [day.left + day.width / 2, list.bottom - 10] as const;
+  touch('touchstart', list.left + 40, list.top + 40);
+  await new Promise((rested) => setTimeout(rested, 520));
+  touch('touchmove', ...to);
+  touch('touchend', ...to);
+  expect(store.data.tasks.filter(({ scheduledStart }) => scheduledStart)).toHaveLength(1);
+});
+
 test('a grid that scrolls by itself starts at the current time, and keeps its scroll position', () => {
   setClock('2026-03-04T15:00:00Z');
   const store = makeWeek({});
@@ -459,6 +523,17 @@ describe('dragging', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
+  test('half an hour can be taken below its middle', () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
+    });
+    show(store);
+    const { height } = box('Report').getBoundingClientRect();
+    dragBox('Report', 0, 40, height * 0.7);
+    const { scheduledStart, estimateMin } = recordById(store.data.tasks, 't-report') ?? {};
+    expect([scheduledStart, estimateMin]).toEqual(['10:00', 30]);
+  });
+
   test('the lower edge down doesn’t shorten what ends after midnight', () => {
     const film = own('Film', { start: '21:30', end: '23:59', lateEnd: '24:30' });
     const store = makeWeek({ events: [film] });
@@ -619,6 +694,25 @@ describe('dragging', () => {
     held.move([20, 48]);
     held.lift();
     expect(start()).toBe('10:00');
+  });
+
+  test('a finger can take half an hour anywhere to move it, and resizes a longer task at its lower edge', async () => {
+    const at = { scheduledFor: wednesday, scheduledStart: '09:00' };
+    const store = makeWeek({
+      tasks: [makeTask('Report', at), makeTask('Paint', { ...at, scheduledStart: '12:00', estimateMin: 60 })],
+    });
+    show(store);
+    for (const title of ['Report', 'Paint']) {
+      const edge = box(title).offsetHeight - 3;
+      const held = holdPointer(box(title), 'touch', [[60, edge]]);
+      await vi.waitFor(() => expect(box(title).matches('.is-lifted')).toBe(true));
+      held.move([60, edge + 40]);
+      held.lift();
+    }
+    expect(store.data.tasks.map(({ scheduledStart, estimateMin }) => [scheduledStart, estimateMin])).toEqual([
+      ['10:00', 30],
+      ['12:00', 120],
+    ]);
   });
 
   test('a task onto the left half of an event links it, and onto the right half gives it that time', () => {

@@ -1,8 +1,9 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import './double-click.ts';
 import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { smallCheckbox, textInput } from './fields.ts';
+import { wholeCardOpener } from './whole-card.ts';
 
 beforeEach(() => setChildren(document.body));
 
@@ -66,6 +67,17 @@ test('a double click does not take back what it has switched, also if the contro
   draw(false);
   document.body.replaceChildren(place);
   expect(await doubleClicked(place.firstElementChild as Element)).toEqual(['Pin']);
+
+  const name = button('Details');
+  name.ariaPressed = 'false';
+  const card = makeDiv('', name, makeDiv('', '—'));
+  wholeCardOpener(card, () => {
+    name.ariaPressed = String(name.ariaPressed === 'false');
+  });
+  card.style.userSelect = 'none';
+  document.body.replaceChildren(card);
+  await doubleClicked(card.lastElementChild as Element);
+  expect(name.ariaPressed).toBe('true');
 });
 
 test('each click counts on what steps on, and on a name that is renamed by a double click', async () => {
@@ -114,6 +126,39 @@ test('after a press that was broken off, the next one counts, although the brows
   send(document.body, new MouseEvent('click', { detail: 1 }));
   pressNext();
   expect(pressed).toEqual(['Next', 'Next']);
+});
+
+test('the second of two quick taps presses only what was there at first, although phones call it a first click', async () => {
+  const tap = (element: Element, clientY = 0) => {
+    element.dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch', clientY }));
+    element.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  };
+  const open = button('Open');
+  const below = button('At 9');
+  document.body.append(open, below);
+  pressed.length = 0;
+  tap(open);
+  tap(below);
+  expect(pressed).toEqual(['Open']);
+  // A tap elsewhere counts, and so does one that takes its time.
+  tap(below, 60);
+  await new Promise((done) => setTimeout(done, 600));
+  tap(open, 60);
+  expect(pressed).toEqual(['Open', 'At 9', 'Open']);
+});
+
+test('two quick taps are a double click, although phones don’t report one', () => {
+  const edited = vi.fn();
+  const words = makeDiv('', 'Words');
+  words.addEventListener('dblclick', edited);
+  document.body.append(words);
+  for (const _ of [1, 2, 3]) {
+    words.dispatchEvent(
+      new PointerEvent('pointerdown', { pointerType: 'touch', clientY: 90, bubbles: true }),
+    );
+    words.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  }
+  expect(edited).toHaveBeenCalledOnce();
 });
 
 test('an Enter key that is held presses a button only once', async () => {

@@ -11,13 +11,31 @@ let last: string | undefined;
 /** The control on which the last press began. */
 let pressed: Element | null = null;
 
+/** How soon, in milliseconds, and how near, in pixels, a tap follows the one before it to be counted on. */
+const nextTap = { ms: 500, px: 24 };
+let lastPress: PointerEvent | undefined;
+/** The browsers of phones report each tap as a first click, so they are counted here. */
+let taps = 0;
+
+function countTaps(event: PointerEvent): number {
+  const { timeStamp = 0, x = 0, y = 0 } = lastPress ?? {};
+  lastPress = event;
+  if (event.pointerType !== 'touch') return 0;
+  const isNear = Math.hypot(event.x - x, event.y - y) < nextTap.px;
+  return isNear && event.timeStamp - timeStamp < nextTap.ms ? taps + 1 : 1;
+}
+
 const writtenIn = ':is(input, select, textarea, [contenteditable="true"]):focus';
 
 /** Identifies what an event is on, and what is switched there. It may have been drawn again since the first click. */
 function identify(target: Element): string {
   const { record, subject } = target.closest<HTMLElement>('[data-record]')?.dataset ?? {};
   const control = target.closest<HTMLElement>(controls);
-  if (!control) return [record, subject, target.closest('[role="dialog"], main')?.localName].join('\n');
+  if (!control) {
+    const opener = target.closest('.opens-whole')?.querySelector('[aria-pressed]');
+    const place = target.closest('[role="dialog"], main');
+    return [record, subject, opener?.ariaPressed, place?.localName].join('\n');
+  }
   // Its tooltip can say what the next click does.
   if (control.dataset.double !== undefined) return [record, subject, control.textContent].join('\n');
   const box = control instanceof HTMLLabelElement ? control.control : control;
@@ -39,19 +57,30 @@ const onPress = (event: PointerEvent) => {
   first = last;
   last = undefined;
   pressed = controlAt(event);
+  taps = countTaps(event);
 };
 window.addEventListener('pointerdown', onPress, true);
 
 for (const type of ['mousedown', 'click', 'dblclick'] as const) {
   const onMouse = (event: MouseEvent) => {
-    const { target, detail } = event;
+    const { target } = event;
     if (!(target instanceof Element)) return;
-    if (detail === 2 && first !== undefined && identify(target) !== first) ignore(event);
+    // Keys have no clicks to count.
+    const clicks = event.detail && Math.max(event.detail, taps);
+    if (clicks === 2 && first !== undefined && identify(target) !== first) ignore(event);
     // If the pointer has slipped off the control, the browser reports a click on what is around it.
-    else if (detail === 1 && type === 'click' && controlAt(event) === pressed) last = identify(target);
+    else if (clicks === 1 && type === 'click' && controlAt(event) === pressed) last = identify(target);
   };
   window.addEventListener(type, onMouse, true);
 }
+
+/** Phones don't report a double tap as a double click either. */
+const onTap = ({ target, detail, clientX, clientY }: MouseEvent) => {
+  if (taps !== 2 || detail !== 1) return;
+  const event = { bubbles: true, cancelable: true, detail: 2, clientX, clientY };
+  target?.dispatchEvent(new MouseEvent('dblclick', event));
+};
+window.addEventListener('click', onTap);
 
 /** An Enter key that is held presses a button only once. In a text it goes on, as elsewhere. */
 const onKey = (event: KeyboardEvent) => {

@@ -9,7 +9,8 @@ import {
   sortableMove,
   sortMoveIndex,
 } from './drop-targets.ts';
-import { makeButton, makeDiv, setChildren } from './element.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
+import { liftedCopy } from './lifted-copy.ts';
 
 afterEach(() => setChildren(document.body));
 
@@ -284,4 +285,14 @@ test('a finger at the edge scrolls to the next column, and scrolling pauses ther
   await new Promise((rested) => setTimeout(rested, 300));
   expect([strip.scrollLeft, columns[1]?.contains(document.elementFromPoint(290, 20))]).toEqual([220, true]);
   touch('touchend', 290);
+});
+
+test('what is dragged looks as in its narrow container', () => {
+  const narrow = '@container (width < 300px) { .row { padding-bottom: 30px; } }';
+  const list = makeDiv('', row('a'));
+  Object.assign(list.style, { containerType: 'inline-size', width: '200px' });
+  setChildren(document.body, buildElement('style', null, narrow), list);
+  const { height } = list.getBoundingClientRect();
+  const lifted = liftedCopy(list.firstElementChild as HTMLElement, 200);
+  expect([lifted.getBoundingClientRect().height, height]).toEqual([70, 70]);
 });

@@ -143,7 +143,12 @@ export const controls =
  * something, such as closing a menu.
  */
 export function endPressHere({ target }: Event): void {
-  if (!isPointerDown || (target instanceof Element && target.closest(controls))) return;
+  if (!(target instanceof Element && target.closest(controls))) endPress();
+}
+
+/** Ends the current press without a click. */
+export function endPress(): void {
+  if (!isPointerDown) return;
   const isOver = new AbortController();
   const keep = (event: MouseEvent) => {
     // A click with detail 0 comes from a key or from code, not from this press.
@@ -155,5 +160,6 @@ export function endPressHere({ target }: Event): void {
   window.addEventListener('click', keep, listening);
   // On a busy page, the next press may start before a waiting action runs.
   window.addEventListener('pointerdown', () => isOver.abort(), listening);
-  afterPointerUp(() => isOver.abort());
+  // After a touch, the click comes a moment later than the release.
+  afterPointerUp(() => setTimeout(() => isOver.abort(), 300));
 }

@@ -1,4 +1,5 @@
 import { changesSoFar, onEveryChange } from '#foundation/signals.ts';
+import { drawUnexpected, forgetUnexpected } from './late-press.ts';
 import { afterPointerUp, isLeavingField } from './pointer-press.ts';
 
 // What is on the screen follows changes by itself, so whoever changes something doesn't ask for a redraw. The redraw
@@ -241,7 +242,10 @@ export function afterWriting(action: () => void): void {
 
 function drawDue(): void {
   if (!isDue) return;
-  if (isAskedFor || isTyped) drawNow();
+  if (isAskedFor || isTyped) {
+    drawNow();
+    forgetUnexpected();
+  } else if (followers.size > 0) drawUnexpected(drawChanges);
   else drawChanges();
 }
 

@@ -4,6 +4,7 @@ import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { memo } from '#foundation/ui/parts.ts';
 import { progressBar } from '#foundation/ui/progress-bar.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasNumberMeasure, measureSummary } from '#plan/goals/goal-measures.ts';
@@ -37,10 +38,9 @@ function goalLine(
 ): HTMLElement {
   const { id, title } = goal;
   const isSelected = computed(() => selectedGoalId.value === id);
-  const open = () => {
-    if (isSelected && kind === 'active') clearSelection();
-    else showGoalDetails(id);
-  };
+  const toggle = () => (isSelected && kind === 'active' ? clearSelection() : showGoalDetails(id));
+  // Beside the details, the rows above it are taller.
+  const open = () => keepUnderPointer(name, toggle);
   const name = makeButton('goal-line-name', open, title);
   name.ariaPressed = String(isSelected);
   name.setAttribute('aria-keyshortcuts', goalMoveKeys);

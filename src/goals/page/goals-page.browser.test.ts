@@ -73,6 +73,14 @@ test('a goal that is dropped into a group gets the values of the group, and one 
   expect([goal('Sail')?.status, goal('Sail')?.impact]).toEqual(['active', undefined]);
 });
 
+test('a goal that is dropped on the free space or the name of a column lands in that column', () => {
+  const { line, shown } = openGoals({ goalsSomeday: { columns } });
+  drag(line('Dance'), document.querySelectorAll('.someday-group')[1] as Element, { y: 0.99 });
+  expect(shown().slice(-2)).toEqual(['', 'Draw,Dance']);
+  drag(line('Draw'), document.querySelector('.someday-group h3') as Element);
+  expect(shown().slice(-2)).toEqual(['Draw', 'Dance']);
+});
+
 test('a goal dropped on the achieved ones is achieved today, even if they are folded', () => {
   const { goal, line, shown } = openGoals();
   drag(line('Sing'), button('▸Achieved goals'));
@@ -147,6 +155,19 @@ test('the details of a goal show its habits and tasks, and another press closes 
   line('Sing').click();
   line('Sing').click();
   expect(side()).toBeNull();
+});
+
+test('a pressed row stays in its place, although beside the details the rows above it are taller', async () => {
+  await screen.viewport(880, 700);
+  const { line } = openGoals();
+  const main = line('Draw').closest('main') as HTMLElement;
+  Object.assign(main.style, { display: 'block', height: '400px', overflow: 'auto' });
+  main.scrollTo(0, 200);
+  const top = () => line('Draw').getBoundingClientRect().top;
+  const before = top();
+  line('Draw').click();
+  expect(document.querySelector('.goal-side')).not.toBeNull();
+  expect(top()).toBeCloseTo(before, -1);
 });
 
 test('on a narrow page, the details stand below the list, and the page scrolls to them, also for a key', async () => {

@@ -1,4 +1,5 @@
 import { groupSortLabel, openGroupSort } from '#boards/group-sort/group-sort.ts';
+import { bindDropTarget } from '#foundation/ui/drop-targets.ts';
 import { buildElement, type Child, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { settledPart, standingDiv } from '#foundation/ui/parts.ts';
@@ -16,7 +17,7 @@ import {
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderFoldHead } from './fold-head.ts';
 import { renderSomedayLine } from './goal-lines.ts';
-import { type GoalPlace, renderGoalList } from './move-goal.ts';
+import { type GoalPlace, placeGoal, renderGoalList } from './move-goal.ts';
 import { type AddPlace, headAdd, renderQuickAdd } from './quick-add.ts';
 import { openSomedayColumnSettings, renderColumnAdder } from './someday-columns.ts';
 import { isSomedayLayoutChosen, keepGroupOrder, somedayGroupSortModel } from './someday-layout.ts';
@@ -84,6 +85,12 @@ function renderGroup(view: SomedayView, group: GoalGroup, order: readonly string
     isColumn && renderQuickAdd(store, place),
     groupBody(view, group),
   );
+  // Outside the lists too, a goal lands in the group on which it is dropped.
+  bindDropTarget(section, {
+    kind: 'vision',
+    accepts: (_, event) => !event.defaultPrevented,
+    drop: ({ id }) => placeGoal(store, id, { category: 'dream', ...group }, group.goals.length),
+  });
   if (order.length < 2) return section;
   const keep = (ids: string[]) =>
     store.batch('Moved the group', () => {

@@ -6,7 +6,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { closeSideWindow, openSideWindow } from '#foundation/ui/side-window.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import '#foundation/theme.css';
-import { button, press, toastText } from '#kit/screen.ts';
+import { button, holdAnimations, press, toastText } from '#kit/screen.ts';
 import { flushAllRichSaves, flushRichSave } from './drafts.ts';
 import type { RichEditorOptions, StoredText } from './editor-options.ts';
 import { createRichEditor } from './rich-editor.ts';
@@ -668,6 +668,18 @@ describe('the toolbar', () => {
     await vi.waitFor(() => expect(shown()).toContain('Bold'));
     body().blur();
     expect(shown()).toEqual([]);
+  });
+
+  test('leaves a double click on the first visible line of a long text to its words', async () => {
+    holdAnimations();
+    const editor = write('<p>Bread and milk</p>'.repeat(40), { alwaysTools: false });
+    body().blur();
+    const view = makeDiv('', editor);
+    view.style.cssText = 'height: 200px; overflow: auto;';
+    document.body.append(view);
+    view.scrollTop = 300;
+    await userEvent.dblClick(view, { position: { x: 25, y: 15 }, force: true, delay: 60 });
+    expect(getSelection()?.toString()).toBe('Bread');
   });
 
   test('is above the text, with signs for its tools, or icons if it is compact', () => {

@@ -227,6 +227,15 @@ test('a block that is not set up yet opens its settings when it is pressed', () 
   closeSideWindow();
 });
 
+test('a block that shows a prompt opens its settings when it is pressed', () => {
+  arrange(makeLayout([makeRow([[makeBlock('text', { id: 'words' })]])]));
+  const settings = () => document.querySelector('.sw')?.textContent ?? '';
+  expect(tile('words').textContent).toContain('Write something');
+  tile('words').querySelector<HTMLElement>('.arr-face')?.click();
+  expect(settings()).toContain('Text Settings');
+  closeSideWindow();
+});
+
 test('a block that shows a list is named after the list', () => {
   const lists = [makeList('Garden'), makeList('Home')];
   const blocks = lists.map(({ id }) => makeBlock('tasks', { id, config: { board: `list:${id}` } }));

@@ -9,7 +9,7 @@ import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { restInSomeday } from '#tasks/change-task.ts';
-import { type CleanupWalk, oldOnes, stepOn, unfoldOldOnes } from './clean-up-progress.ts';
+import { type CleanupWalk, oldOnes, stepBack, stepOn, unfoldOldOnes } from './clean-up-progress.ts';
 
 /** The class of a card, by the reason why its task needs a decision. */
 const looks: Readonly<Record<CleanupKind, string>> = {
@@ -35,9 +35,13 @@ function staleQuestion({ fresh, task }: CleanupCandidate): string {
 }
 
 /** The button that returns to the previous card and undoes the answer given there. */
-function backButton(store: PlanStore, { answers }: CleanupWalk): Child {
-  const step = answers.at(-1)?.step;
-  return step && quietButton('Back', () => store.undoThis(step));
+function backButton(store: PlanStore, walk: CleanupWalk): Child {
+  const step = walk.answers.at(-1)?.step;
+  const back = () => {
+    // The answer may have changed nothing, such as a new day for a task that already had it.
+    if (store.undoThis(step) !== undefined) stepBack(walk);
+  };
+  return step && quietButton('Back', back);
 }
 
 /** A task that needs a decision, with the possible answers. */
@@ -102,8 +106,9 @@ export function renderOldOnesCard(store: PlanStore, ids: readonly string[], walk
       makeDiv(
         'decisions',
         makeButton('mini-btn', rest, 'Move all to Someday'),
-        makeButton('mini-btn', goThrough, 'Go through them'),
         makeButton('mini-btn is-danger', remove, 'Delete all'),
+        // Last, because on a phone this is where the answers of the cards before were, and some people press on.
+        makeButton('mini-btn', goThrough, 'Go through them'),
       ),
     ),
   );

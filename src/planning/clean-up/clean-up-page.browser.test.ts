@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import '#foundation/theme.css';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import '#foundation/ui/double-click.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
@@ -75,6 +76,17 @@ test('the clean-up goes from card to card, and back to the last one, which undoe
   setClock('2026-06-16T10:00:00Z');
   room.drawAnew();
   expect(shown()).toEqual(['First', '1 of 3']);
+});
+
+test('“Back” also leads to a task that already had the day of the answer', () => {
+  const expired = left('Planned', '2026-06-16', { deadline: '2026-06-13' });
+  openRoomPage(makeStore({ tasks: [...recent, expired] }), 'reviewnow');
+  while (shown()[0] !== 'Planned') press('Skip');
+  const before = shown();
+  press('Tomorrow');
+  expect(shown()).not.toEqual(before);
+  press('Back');
+  expect(shown()).toEqual(before);
 });
 
 test('a double click or a held key answers for only one task', async () => {
@@ -163,4 +175,30 @@ test('tasks and lists in Someday can be brought back, each as its own undo step'
   choose('Dreams', 'Someday');
   expect(buttonsNamed('Someday')).toHaveLength(1);
   expect(document.querySelector('.clean-up-lists')?.textContent).toContain('DreamsNot in Clean up tasks');
+});
+
+test('on a phone, the answers stay at the same place, where the card for all old tasks has a harmless one', async () => {
+  await page.viewport(360, 740);
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(async () => {
+    document.documentElement.classList.remove('is-phone');
+    await page.viewport(1200, 800);
+  });
+  const home = { listId: 'l-home' };
+  const long = left('Ask Dana which of the two mock exams she liked best', '2026-06-14', home);
+  const tasks = [long, left('Second', '2026-06-12', home), ...old];
+  openRoomPage(makeStore({ lists: [makeList('Home')], tasks }), 'reviewnow');
+  const places = ['Today', 'Tomorrow'].map((answer) => button(answer).getBoundingClientRect());
+  const pressed = () =>
+    places.map(({ x, y, width, height }) => {
+      const there = document.elementFromPoint(x + width / 2, y + height / 2);
+      return there?.textContent;
+    });
+  const height = () => document.querySelector('.clean-up-title')?.clientHeight ?? 0;
+  const two = height();
+  press('Skip');
+  expect(height()).toBeLessThan(two);
+  expect(pressed()).toEqual(['Today', 'Tomorrow']);
+  press('Skip');
+  expect(pressed()).toEqual(['Go through them', 'Go through them']);
 });

@@ -74,6 +74,13 @@ export function stepOn(from: CleanupWalk, step?: UndoStep): void {
   walk.value = { ...from, at: from.at + 1, answers: [...from.answers, { card, step }] };
 }
 
+/** Returns to the previous card. */
+export function stepBack(from: CleanupWalk): void {
+  const card = from.answers.at(-1)?.card;
+  if (card === undefined) return;
+  walk.value = { ...from, at: from.cards.indexOf(card), answers: from.answers.slice(0, -1) };
+}
+
 /** Replaces the card for all old tasks by one card for each of them. */
 export function unfoldOldOnes(from: CleanupWalk, ids: readonly string[]): void {
   walk.value = { ...from, cards: from.cards.flatMap((card) => (card === oldOnes ? ids : card)) };

@@ -36,6 +36,9 @@ function fitToBlock(body: HTMLElement): void {
 export function renderCoachBlock({ store, host }: Pick<BlockContext, 'store' | 'host'>): HTMLElement {
   const go = (page: string, query?: string) => host?.go(routeText(page, query));
   const body = renderCoachBody({ store, go });
+  // Above the suggestion, the pager stays under the pointer when the next one has another height.
+  const pager = body.querySelector('.cb-pager');
+  if (pager) body.prepend(pager);
   fitToBlock(body);
   return body;
 }

@@ -4,7 +4,7 @@ import {
   foldColumnButton,
   headAddButton,
   headButton,
-  moveColumn,
+  moveColumnButton,
   removeColumnButton,
   ruleChip,
 } from '#boards/board-column.ts';
@@ -57,8 +57,8 @@ function columnActions({ label, down, settings, move, remove }: SharedColumn): H
     makeDiv(
       'bcol-more',
       move && [
-        headButton('bcol-move', back, () => moveColumn(move, -1), down ? '↑' : '‹'),
-        headButton('bcol-move', on, () => moveColumn(move, 1), down ? '↓' : '›'),
+        moveColumnButton(back, () => move(-1), down ? '↑' : '‹'),
+        moveColumnButton(on, () => move(1), down ? '↓' : '›'),
       ],
       remove && removeColumnButton(label, remove),
     ),

@@ -214,3 +214,14 @@ test('a task can be marked done in the palette, and Undo reopens it', async () =
   drawNow();
   expect([store.data.tasks[0]?.status, box()?.textContent]).toEqual(['open', '']);
 });
+
+test('a task that was marked done keeps its place in the palette until something else is typed', async () => {
+  open(makeStore({ tasks: [makeTask('Buy milk'), makeTask('Milk the cow'), makeTask('Warm milk')] }));
+  await userEvent.keyboard('milk');
+  const titles = () => [...document.querySelectorAll('.capture-title')].map(({ textContent }) => textContent);
+  const before = titles();
+  await userEvent.click(document.querySelector('.capture-tick') ?? document.body);
+  expect(titles()).toEqual(before);
+  await userEvent.fill(field() ?? document.body, 'mil');
+  expect(titles()).toEqual([...before.slice(1), before[0]]);
+});

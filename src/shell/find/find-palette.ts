@@ -142,6 +142,7 @@ class FindPalette {
 
   #onInput(): void {
     this.#highlight(-1);
+    this.#items = [];
     this.#refresh();
     this.#results.scrollTop = 0;
     sayAloud(() => this.#found());
@@ -154,7 +155,10 @@ class FindPalette {
     const filters = parseSearchFilters(data, typed);
     const text = filters.text.trim();
     const chosen = this.#items[this.#highlighted];
-    this.#items = this.#find(filters, text);
+    // Until something else is typed, the rows keep their places, also that of a ticked task: the next press is for what
+    // is shown. The map has each result once, at its first place.
+    const results = [...this.#items, ...this.#find(filters, text)];
+    this.#items = [...new Map(results.map((item) => [`${item.kind} ${item.id}`, item])).values()];
     this.#highlighted = this.#items.findIndex(({ kind, id }) => kind === chosen?.kind && id === chosen.id);
     setChildren(this.#preview, previewOf(filters, text));
     this.#drawRows();

@@ -183,6 +183,34 @@ describe('the tick', () => {
     expect(open()).toEqual(['Eggs', 'Tea', 'Salt']);
   });
 
+  describe('is not pressed by a hand that was on its way to another row', () => {
+    /** Presses the first tick of those that are there, at the place of the first row. */
+    const tap = () => {
+      const { x, y } = main.getBoundingClientRect();
+      const press = { bubbles: true, cancelable: true, detail: 1, clientX: x + 9, clientY: y + 9 };
+      for (const type of ['pointerdown', 'pointerup', 'click']) {
+        buttonsNamed('Mark done')[0]?.dispatchEvent(new PointerEvent(type, press));
+      }
+    };
+
+    test.each([
+      ['the ticked rows moved', tap, 3_200],
+      ['another device had ticked one', (store: PlanStore) => store.toggleTaskDone('t-milk'), 100],
+    ])('when %s', async (_, tickMilk, untilMovedMs) => {
+      const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs'].map((title) => makeTask(title)) });
+      showInParts(main, () => makeDiv('', ...openRows(store)));
+      // The clock starts anew for each test, and others have moved rows, too.
+      await vi.advanceTimersByTimeAsync(20_000);
+      tickMilk(store);
+      await vi.advanceTimersByTimeAsync(untilMovedMs);
+      tap();
+      expect(statuses(store)).toEqual(['done', 'open', 'open']);
+      await vi.advanceTimersByTimeAsync(500);
+      tap();
+      expect(statuses(store)).toEqual(['done', 'done', 'open']);
+    });
+  });
+
   test('keeps nobody from searching the list', async () => {
     const store = makeStore({ tasks: ['Milk', 'Bread', 'Tea'].map((title) => makeTask(title)) });
     const sought = new Signal('');

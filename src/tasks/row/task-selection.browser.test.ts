@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeDraggable } from '#foundation/ui/drag.ts';
-import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
@@ -33,7 +33,7 @@ function drawRows(): HTMLElement {
   return makeDiv(
     '',
     store.data.tasks.map(({ id, title }) => {
-      const row = makeDraggable(makeDiv('', makeButton('tick', opened), title), id);
+      const row = makeDraggable(makeDiv('', makeButton('tick', opened), makeSpan('title', title)), id);
       row.addEventListener('click', opened);
       bindTaskSelection(row, id);
       return row;
@@ -68,6 +68,39 @@ test('Ctrl selects one row, Shift all rows from there on, also upwards, and earl
   expect(opened).not.toHaveBeenCalled();
   click('A');
   expect([picked(), opened.mock.calls.length]).toEqual(['BCDE', 1]);
+});
+
+test('while tasks are selected, a press on the box before a title selects, too', () => {
+  const onBox = { detail: 1, clientX: -1 };
+  click('A', onBox);
+  expect([picked(), opened.mock.calls.length]).toEqual(['', 1]);
+  click('B', { ctrlKey: true });
+  click('C', onBox);
+  click('D', onBox);
+  click('C', onBox);
+  expect([picked(), opened.mock.calls.length]).toEqual(['BD', 1]);
+});
+
+test('a row stays where it was pressed when others become taller by the selection', () => {
+  const style = `
+    main { height: 40px; overflow: auto; overflow-anchor: none }
+    [data-task] { height: 30px }
+    :has(> .picked) > [data-task="t-a"] { height: 90px }`;
+  main.append(buildElement('style', null, style));
+  main.scrollTop = 50;
+  const topOfC = () => row('C').getBoundingClientRect().top;
+  const before = topOfC();
+  click('C', { ctrlKey: true });
+  expect([picked(), topOfC()]).toEqual(['C', before]);
+  click('C', { ctrlKey: true });
+  expect([picked(), topOfC()]).toEqual(['', before]);
+});
+
+test('rows out of sight between two others aren’t selected with them', () => {
+  main.append(buildElement('style', null, '[data-task="t-c"] { display: none }'));
+  click('B', { ctrlKey: true });
+  click('D', { shiftKey: true });
+  expect(picked()).toBe('BD');
 });
 
 test('a deleted task is no longer selected', () => {

@@ -5,6 +5,7 @@ import { drawNow } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
 import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -52,6 +53,12 @@ export function clearTaskSelection(): void {
   changes.note();
 }
 
+/** Takes the tasks in a part of the page out of the selection, because nobody sees any more that they are selected. */
+export function unpickTasksIn(part: Element | null): void {
+  for (const { dataset } of part?.querySelectorAll<HTMLElement>('[data-task]') ?? [])
+    if (dataset.task && picked.has(dataset.task)) toggleTaskPicked(dataset.task);
+}
+
 /** The id of the task at which the next range starts. */
 export function selectionAnchor(): string | null {
   return anchor;
@@ -74,7 +81,8 @@ export function extendTaskSelection(id: string): void {
   const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
   // A long list has only drawn the rows near the visible part, but all rows in between must be selected.
   if (first && last) drawWaiting((waiting) => isBetween(waiting, first, last));
-  const ids = rows().map((row) => row.dataset.task);
+  // Those in a folded column are out of sight.
+  const ids = rows().flatMap((row) => (row.checkVisibility() ? row.dataset.task : []));
   const from = anchor === null ? -1 : ids.indexOf(anchor);
   const to = ids.indexOf(id);
   if (from < 0 || to < 0) {
@@ -100,12 +108,21 @@ function isOn(event: Event, selector: string): boolean {
   return event.target instanceof Element && event.target.closest(selector) !== null;
 }
 
+/** Whether a click is on the box between tick and title, which every row has while tasks are selected. */
+function isOnBox(event: MouseEvent): boolean {
+  const { currentTarget, clientX, detail } = event;
+  const title = currentTarget instanceof Element && currentTarget.querySelector('.title');
+  // A click by keyboard has no place.
+  if (!title || detail === 0 || isOn(event, '.tick')) return false;
+  return clientX < title.getBoundingClientRect().left;
+}
+
 /** The change to the selection that a click on a row makes, if it makes one. */
 function pickByClick(event: MouseEvent, id: string): (() => void) | undefined {
   if (event.ctrlKey || event.metaKey) return () => pickAsAnchor(id);
   if (event.shiftKey) return () => extendTaskSelection(id);
-  if (picked.size > 0 && isFingerScreen() && !isOn(event, '.tick')) return () => pickAsAnchor(id);
-  return undefined;
+  if (picked.size === 0) return undefined;
+  return isOnBox(event) || (isFingerScreen() && !isOn(event, '.tick')) ? () => pickAsAnchor(id) : undefined;
 }
 
 function bindLongPress(row: HTMLElement, onLongPress: () => void): void {
@@ -189,7 +206,8 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
       if (!pick) return;
       event.preventDefault();
       event.stopPropagation();
-      pick();
+      // The boxes of the first selection leave less room for the titles, so that rows become taller.
+      keepUnderPointer(row.querySelector<HTMLElement>('.title') ?? row, pick);
       if (!wasLongPress) tellSelection();
     },
     true,

@@ -1,4 +1,5 @@
 import { recordById } from '#foundation/records.ts';
+import { drawUnexpected } from '#foundation/ui/late-press.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { afterWriting, drawNow, keepSteady } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
@@ -56,7 +57,7 @@ function moveRows(draw: () => void): void {
   const rows = [...pressed];
   pressed.clear();
   landRows(new Set(rows.map(([row]) => row)), () => {
-    draw();
+    drawUnexpected(draw);
     // What is still there then was refused, unless the next tick keeps it in its place.
     afterWriting(() => {
       for (const [row, reset] of rows) {

@@ -237,6 +237,14 @@ test.each<[string, RepeatRule, day: string, now: string, next: string, ...((stor
       moveTo(day),
     ],
   ),
+  [
+    'one for Wednesdays that was on a Tuesday, and is done the week before,',
+    { ...twoWeekly, days: [3] },
+    '2026-03-10',
+    '2026-03-06',
+    '2026-03-11',
+    moveTo('2026-03-06'),
+  ],
   // Somebody who plans one ahead for another day of the rule, or has no fixed days, means the series.
   [
     'one that goes to the other week',

@@ -1,0 +1,54 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { buildElement, makeButton, setChildren } from './element.ts';
+import { drawUnexpected, expectNewPage } from './late-press.ts';
+
+const main = buildElement('main');
+const pressed = vi.fn();
+
+const show = (...names: string[]) => {
+  const row = (name: string) =>
+    buildElement(
+      'p',
+      { dataset: { record: `goal:${name}` } },
+      makeButton('', () => pressed(name), name),
+    );
+  const column = buildElement('section', { dataset: { record: 'column:c' } }, names.map(row));
+  column.style.height = '400px';
+  setChildren(main, column);
+};
+
+/** Presses what is at the place of a row. */
+function pressAt(index: number): void {
+  const { x, y } = main.getBoundingClientRect();
+  const at = { clientX: x + 5, clientY: y + 30 * index + 15 };
+  const target = document.elementFromPoint(at.clientX, at.clientY);
+  for (const type of ['pointerdown', 'pointerup', 'click']) {
+    target?.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, cancelable: true, detail: 1 }));
+  }
+}
+
+beforeEach(async () => {
+  pressed.mockClear();
+  setChildren(document.body, buildElement('style', null, 'p { height: 30px; margin: 0 }'), main);
+  show('Sail', 'Sing', 'Draw');
+  // What an earlier test has moved is no longer recent then.
+  await new Promise((resolve) => setTimeout(resolve, 550));
+});
+
+test('a press does nothing where another row has just come, and counts everywhere else', () => {
+  drawUnexpected(() => show('Sail', 'Draw', 'Swim'));
+  for (const index of [0, 1, 2]) pressAt(index);
+  expect(pressed.mock.calls).toEqual([['Sail']]);
+  drawUnexpected(() => show('Sail', 'Sing', 'Draw', 'Swim'));
+  for (const index of [1, 3]) pressAt(index);
+  expect(pressed.mock.calls).toEqual([['Sail'], ['Sing'], ['Swim']]);
+});
+
+test('a press counts on a page that has just been opened', () => {
+  drawUnexpected(() => {
+    expectNewPage();
+    show('Walk');
+  });
+  pressAt(0);
+  expect(pressed.mock.calls).toEqual([['Walk']]);
+});

@@ -1,0 +1,57 @@
+import { endPress } from './pointer-press.ts';
+
+/** How long a hand can still be on its way to what it has seen, in milliseconds. */
+const onWayMs = 500;
+const rows = 'main [data-record]';
+
+type Places = readonly { record: string | undefined; box: DOMRect }[];
+
+function placesNow(): Places {
+  const shown = document.hidden ? [] : document.querySelectorAll<HTMLElement>(rows);
+  return Array.from(shown, (row) => ({ record: row.dataset.record, box: row.getBoundingClientRect() }));
+}
+
+/** What was where before each recent drawing, the oldest first. */
+let drawings: { at: number; before: Places }[] = [];
+const isRecent = ({ at }: { at: number }) => Math.abs(performance.now() - at) < onWayMs;
+const recent = () => drawings.filter(isRecent);
+let openedAt = Number.NEGATIVE_INFINITY;
+
+/**
+ * Draws changes that the person doesn't expect now, for example after a sync. If this moves another row to where they
+ * are about to press, the press does nothing.
+ */
+export function drawUnexpected(draw: () => void): void {
+  if (isRecent({ at: openedAt })) {
+    draw();
+    return;
+  }
+  const drawing = { at: performance.now(), before: placesNow() };
+  drawings = [...recent(), drawing];
+  draw();
+  drawing.at = performance.now();
+}
+
+/** After a drawing that the person expects, a press is for what is there. */
+export function forgetUnexpected(): void {
+  drawings = [];
+}
+
+/** On a page that has just been opened, a press is for what is there, although its parts are still coming. */
+export function expectNewPage(): void {
+  drawings = [];
+  openedAt = performance.now();
+}
+
+function endLatePress({ target, clientX: x, clientY: y }: PointerEvent): void {
+  const isHere = ({ box }: Places[number]) =>
+    x >= box.left && x < box.right && y >= box.top && y < box.bottom;
+  const was = recent()[0]?.before.findLast(isHere)?.record;
+  const row = target instanceof Element && target.closest<HTMLElement>(rows);
+  // What has come to an empty place in a column or card can be meant.
+  if (was && row && !row.closest(`[data-record="${CSS.escape(was)}"]`)) endPress();
+}
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('pointerdown', endLatePress, { capture: true, passive: true });
+}
