@@ -53,7 +53,8 @@ test("today's open tasks are offered for tomorrow first, and move there and back
 
   press('Move all to Fri');
   expect(toastText()).toBe('Moved 2 tasks to Friday');
-  expect([openTab(), offered()]).toEqual(['Overdue 1', ['Mow']]);
+  // The next press at the same place must not reach a task of another tab.
+  expect([openTab(), textsOf('.suggestions-none')]).toEqual(['Left over', ['Nothing left over']]);
   press('Undo');
   expect(offered()).toEqual(['Call', 'Write']);
 

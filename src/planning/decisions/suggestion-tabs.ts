@@ -4,7 +4,7 @@ import type { DayKey } from '#foundation/basic-types.ts';
 import { dayNameLong, dayNameShort, todayKey } from '#foundation/dates.ts';
 import { plural } from '#foundation/text.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { part, standingDiv } from '#foundation/ui/parts.ts';
+import { ownSignal, part, standingDiv } from '#foundation/ui/parts.ts';
 import { tabStrip } from '#foundation/ui/tab-strip.ts';
 import { renderActiveGoalsList } from '#goals/active-goals.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -91,6 +91,8 @@ function offeredTabs(
   const { day, view, span } = options;
   const config = planViewConfig(data, view === 'week' || view === 'month' ? 'week' : 'today');
   const left = leftOverTasks(store, options);
+  // The tab stays when its last task was moved. Another one would put its own tasks under the pointer.
+  const isLeftShown = ownSignal(`left ${day}`, left.length > 0).value || left.length > 0;
   const leftOnes = new Set(left);
   const isNotLeft = ({ task }: OfferedTask) => !leftOnes.has(task);
   const plan = dayPlanOf(data, config, day);
@@ -99,11 +101,12 @@ function offeredTabs(
   const candidates = cleanupCandidates(data);
 
   const tabs: readonly (SuggestionTab | false)[] = [
-    left.length > 0 && {
+    isLeftShown && {
       id: 'left',
       count: left.length,
       first: () => left.map((task) => ({ task, why: 'From today' })),
-      foot: moveAllButton(store, left, day),
+      none: 'Nothing left over',
+      foot: left.length > 0 && moveAllButton(store, left, day),
     },
     config.overdue && {
       id: 'overdue',

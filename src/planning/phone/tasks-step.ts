@@ -110,12 +110,11 @@ function sourcesFor(
 
 /** The tabs with tasks, goals and habits that could be planned for the day. */
 function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays): HTMLElement | undefined {
-  const sources = sourcesFor(store, hooks, planned).filter(
-    ({ id, count }) => count > 0 && plannerTabShown(store.data, id),
-  );
-  // It stays open when another day has a tab before it.
-  const first = ownSignal('first', sources[0]?.id).value;
+  const all = sourcesFor(store, hooks, planned).filter(({ id }) => plannerTabShown(store.data, id));
+  const first = ownSignal('first', all.find(({ count }) => count > 0)?.id).value;
   const chosen = planningSteps.value.tab ?? first;
+  // The open tab stays when its last task was taken. Another one would put its own tasks under the finger.
+  const sources = all.filter(({ id, count }) => count > 0 || id === chosen);
   const open = sources.find(({ id }) => id === chosen) ?? sources[0];
   if (!open) return undefined;
   const tabs = sources.map(({ id, count }) => ({
@@ -126,7 +125,10 @@ function renderSources(store: PlanStore, hooks: ShellHooks, planned: PlannedDays
       changePlanningSteps({ tab: id, whenFor: undefined });
     },
   }));
-  const panel = makeDiv('steps-panel', open.draw());
+  const panel = makeDiv(
+    'steps-panel',
+    open.count > 0 ? open.draw() : makeDiv('steps-none', 'Nothing left here'),
+  );
   panel.role = 'tabpanel';
   panel.ariaLabel = dayPlanTabLabel(open.id);
   return makeDiv('steps-sources', tabStrip(tabs), panel);
@@ -160,7 +162,7 @@ export function renderTasksStep(store: PlanStore, hooks: ShellHooks, planned: Pl
   const { day, config } = planned;
   return makeDiv(
     'steps-body',
-    part('sources', () => renderSources(store, hooks, planned)),
+    part(`sources ${day}`, () => renderSources(store, hooks, planned)),
     part(`plan ${day}`, () => renderPlan(store, day, config)),
   );
 }
