@@ -6,6 +6,7 @@ import { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
 import { isTouched, openPicker } from '#foundation/ui/fields.ts';
 import { memo } from '#foundation/ui/parts.ts';
+import { isPressing } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Habit } from '#plan/document/habit-types.ts';
@@ -54,6 +55,8 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
   const edit = (what: string | undefined, byTouch = false) => {
     timeEditorFor.value = what;
     setTimeout(() => {
+      // A press elsewhere has closed the field. It goes on, and may have opened another one.
+      if (isPressing() || timeEditorFor.value !== what) return;
       drawNow();
       const row = document.querySelector(`.day-habit[data-record="habit:${CSS.escape(id)}"]`);
       const { activeElement } = document;
@@ -90,12 +93,17 @@ function timeControl(store: PlanStore, habit: Habit, day: DayKey): Child {
     // Enter also accepts the usual time, which the field shows at first.
     if (event.key === 'Enter' && field.value && field.value !== time) set(field.value);
   });
+  const cancel = makeButton('mini-btn', () => edit(undefined), 'Cancel');
+  cancel.addEventListener('pointerdown', () => {
+    // The press takes the focus from the field, which would store what was typed.
+    field.value = time ?? usual ?? '';
+  });
   return makeDiv(
     'day-habit-time wrap-row',
     field,
     // An empty time stands for "no time on this day". Without it, the usual time would apply again.
     time && makeButton('mini-btn', () => set(usual ? '' : undefined), 'Clear'),
-    makeButton('mini-btn', () => edit(undefined), 'Cancel'),
+    cancel,
   );
 }
 

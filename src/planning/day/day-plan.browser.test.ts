@@ -230,6 +230,22 @@ test('a habit gets another time for one day, loses it again, and can be skipped 
   expect(store.data.habitEntries).toEqual([]);
 });
 
+test('Cancel drops the time that was typed for a habit, and any other press stores it and does its own thing', async () => {
+  const store = makeStore({ habits: [makeHabit('Stretch'), makeHabit('Swim')] });
+  show(store);
+  const typeThenPress = async (next: () => Element | undefined) => {
+    await userEvent.click(buttonsNamed('Add a time')[0] as Element);
+    await expect.poll(() => document.activeElement?.ariaLabel).toBe('Time of Stretch');
+    await userEvent.keyboard('0500p');
+    await userEvent.click(next() as Element, { delay: 60 });
+  };
+  await typeThenPress(() => button('Cancel'));
+  expect([habitOf(store)?.planTimes, buttonsNamed('Add a time').length]).toEqual([undefined, 2]);
+  await typeThenPress(() => buttonsNamed('Skip')[1]);
+  expect(habitOf(store)?.planTimes).toEqual({ [today]: '17:00' });
+  expect(store.data.habitEntries).toMatchObject([{ habitId: 'hb-swim', state: 'skipped' }]);
+});
+
 test('the mark that another device gives a habit while one plans its day is not replaced', () => {
   const store = makeStore({ habits: [makeHabit('Stretch'), makeHabit('Swim'), makeHabit('Write')] });
   store.setHabitState('hb-swim', 'skipped', today);
