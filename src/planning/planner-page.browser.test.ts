@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
+import { dragOver } from '#kit/drag.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeHabit, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -11,6 +12,7 @@ import { isPlanReminderOn } from '#plan/reminders/plan-reminders.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { setPlannerTab } from '#shell/planner-tab.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import './coach/coach-host.ts';
 import { renderPlannerPage } from './planner-page.ts';
 import { planningStepsFor, resetPlanningSteps, setWeekPlanState } from './planner-state.ts';
 
@@ -74,6 +76,20 @@ test('the key on the button for a new task adds it to the day that is being plan
   await expect.poll(() => document.activeElement?.localName).toMatch(/input|textarea/);
   await userEvent.keyboard('Post letter{Enter}');
   await expect.poll(() => store.data.tasks).toMatchObject([{ title: 'Post letter', scheduledFor: tomorrow }]);
+});
+
+test('while a task is dragged, no button in the corner covers the days to which it could move', async () => {
+  await screen.viewport(1280, 800);
+  startShell('planner', makeStore({ tasks: [makeTask('Call', { scheduledFor: today })] }));
+  onTestFinished(() => document.body.replaceChildren());
+  const covering = () =>
+    [...document.querySelectorAll('.capture-fab, .coach-button')].filter((each) => each.checkVisibility());
+  const first = (selector: string) => document.querySelector(selector) as Element;
+  expect(covering()).toHaveLength(2);
+  const letGo = dragOver(first('.planned-task'), first('.move-chip'));
+  expect(covering()).toEqual([]);
+  letGo();
+  expect(covering()).toHaveLength(2);
 });
 
 test('whoever has opened the month is not reminded to plan it any more', async () => {
