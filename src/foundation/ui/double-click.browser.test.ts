@@ -128,11 +128,15 @@ test('after a press that was broken off, the next one counts, although the brows
   expect(pressed).toEqual(['Next', 'Next']);
 });
 
+const touch = (element: Element, clientY: number) =>
+  element.dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch', clientY, bubbles: true }));
+
+function tap(element: Element, clientY = 0): void {
+  touch(element, clientY);
+  element.dispatchEvent(new MouseEvent('click', { detail: 1, clientY, bubbles: true }));
+}
+
 test('the second of two quick taps presses only what was there at first, although phones call it a first click', async () => {
-  const tap = (element: Element, clientY = 0) => {
-    element.dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch', clientY }));
-    element.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
-  };
   const open = button('Open');
   const below = button('At 9');
   document.body.append(open, below);
@@ -147,17 +151,15 @@ test('the second of two quick taps presses only what was there at first, althoug
   expect(pressed).toEqual(['Open', 'At 9', 'Open']);
 });
 
-test('two quick taps are a double click, although phones don’t report one', () => {
+test('two quick taps are a double click, although phones don’t report one, but not a tap after a scroll', () => {
   const edited = vi.fn();
   const words = makeDiv('', 'Words');
   words.addEventListener('dblclick', edited);
   document.body.append(words);
-  for (const _ of [1, 2, 3]) {
-    words.dispatchEvent(
-      new PointerEvent('pointerdown', { pointerType: 'touch', clientY: 90, bubbles: true }),
-    );
-    words.dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
-  }
+  touch(words, 90);
+  tap(words, 90);
+  expect(edited).not.toHaveBeenCalled();
+  for (const _ of [2, 3]) tap(words, 90);
   expect(edited).toHaveBeenCalledOnce();
 });
 

@@ -12,17 +12,19 @@ let last: string | undefined;
 let pressed: Element | null = null;
 
 /** How soon, in milliseconds, and how near, in pixels, a tap follows the one before it to be counted on. */
-const nextTap = { ms: 500, px: 24 };
-let lastPress: PointerEvent | undefined;
+const nextTap = { ms: 400, px: 24 };
+/** The click of the last press. A scroll, a swipe and a long press have none. */
+let lastClick: MouseEvent | undefined;
 /** The browsers of phones report each tap as a first click, so they are counted here. */
 let taps = 0;
 
-function countTaps(event: PointerEvent): number {
-  const { timeStamp = 0, x = 0, y = 0 } = lastPress ?? {};
-  lastPress = event;
-  if (event.pointerType !== 'touch') return 0;
-  const isNear = Math.hypot(event.x - x, event.y - y) < nextTap.px;
-  return isNear && event.timeStamp - timeStamp < nextTap.ms ? taps + 1 : 1;
+function countTaps({ pointerType, timeStamp, x, y }: PointerEvent): number {
+  if (pointerType !== 'touch') return 0;
+  const isNext =
+    lastClick &&
+    timeStamp - lastClick.timeStamp < nextTap.ms &&
+    Math.hypot(x - lastClick.x, y - lastClick.y) < nextTap.px;
+  return isNext ? taps + 1 : 1;
 }
 
 const writtenIn = ':is(input, select, textarea, [contenteditable="true"]):focus';
@@ -58,6 +60,7 @@ const onPress = (event: PointerEvent) => {
   last = undefined;
   pressed = controlAt(event);
   taps = countTaps(event);
+  lastClick = undefined;
 };
 window.addEventListener('pointerdown', onPress, true);
 
@@ -67,6 +70,7 @@ for (const type of ['mousedown', 'click', 'dblclick'] as const) {
     if (!(target instanceof Element)) return;
     // Keys have no clicks to count.
     const clicks = event.detail && Math.max(event.detail, taps);
+    if (clicks && type === 'click') lastClick = event;
     if (clicks === 2 && first !== undefined && identify(target) !== first) ignore(event);
     // If the pointer has slipped off the control, the browser reports a click on what is around it.
     else if (clicks === 1 && type === 'click' && controlAt(event) === pressed) last = identify(target);
