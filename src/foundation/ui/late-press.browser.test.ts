@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { buildElement, makeButton, setChildren } from './element.ts';
+import { buildElement, makeButton, makeDiv, setChildren } from './element.ts';
 import { drawUnexpected, expectNewPage } from './late-press.ts';
 
 const main = buildElement('main');
@@ -13,7 +13,9 @@ const show = (...names: string[]) => {
       makeButton('', () => pressed(name), name),
     );
   const column = buildElement('section', { dataset: { record: 'column:c' } }, names.map(row));
-  column.style.height = '400px';
+  Object.assign(column.style, { height: '400px', overflow: 'auto' });
+  // There is room to scroll.
+  column.append(makeDiv('end'));
   setChildren(main, column);
 };
 
@@ -29,7 +31,11 @@ function pressAt(index: number): void {
 
 beforeEach(async () => {
   pressed.mockClear();
-  setChildren(document.body, buildElement('style', null, 'p { height: 30px; margin: 0 }'), main);
+  setChildren(
+    document.body,
+    buildElement('style', null, 'p { height: 30px; margin: 0 } .end { height: 600px }'),
+    main,
+  );
   show('Sail', 'Sing', 'Draw');
   // What an earlier test has moved is no longer recent then.
   await new Promise((resolve) => setTimeout(resolve, 550));
@@ -42,6 +48,14 @@ test('a press does nothing where another row has just come, and counts everywher
   drawUnexpected(() => show('Sail', 'Sing', 'Draw', 'Swim'));
   for (const index of [1, 3]) pressAt(index);
   expect(pressed.mock.calls).toEqual([['Sail'], ['Sing'], ['Swim']]);
+});
+
+test('a press counts on what the person has scrolled there, whatever was drawn meanwhile', () => {
+  drawUnexpected(() => show('Sail', 'Sing', 'Drum'));
+  main.firstElementChild?.scrollBy(0, 30);
+  drawUnexpected(() => {});
+  for (const index of [0, 1]) pressAt(index);
+  expect(pressed.mock.calls).toEqual([['Sing'], ['Drum']]);
 });
 
 test('a press counts on a page that has just been opened', () => {

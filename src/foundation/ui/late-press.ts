@@ -11,8 +11,15 @@ function placesNow(): Places {
   return Array.from(shown, (row) => ({ record: row.dataset.record, box: row.getBoundingClientRect() }));
 }
 
-/** What was where before each recent drawing, the oldest first. */
-let drawings: { at: number; before: Places }[] = [];
+/** What was where before and after a drawing. */
+interface Drawing {
+  at: number;
+  before: Places;
+  after: Places;
+}
+
+/** The recent drawings, the oldest first. */
+let drawings: Drawing[] = [];
 const isRecent = ({ at }: { at: number }) => Math.abs(performance.now() - at) < onWayMs;
 const recent = () => drawings.filter(isRecent);
 let openedAt = Number.NEGATIVE_INFINITY;
@@ -26,10 +33,11 @@ export function drawUnexpected(draw: () => void): void {
     draw();
     return;
   }
-  const drawing = { at: performance.now(), before: placesNow() };
-  drawings = [...recent(), drawing];
+  const before = placesNow();
   draw();
-  drawing.at = performance.now();
+  // The drawing may have opened another page.
+  if (isRecent({ at: openedAt })) return;
+  drawings = [...recent(), { at: performance.now(), before, after: placesNow() }];
 }
 
 /** After a drawing that the person expects, a press is for what is there. */
@@ -46,9 +54,13 @@ export function expectNewPage(): void {
 function endLatePress({ target, clientX: x, clientY: y }: PointerEvent): void {
   const isHere = ({ box }: Places[number]) =>
     x >= box.left && x < box.right && y >= box.top && y < box.bottom;
-  const was = recent()[0]?.before.findLast(isHere)?.record;
-  const row = target instanceof Element && target.closest<HTMLElement>(rows);
-  // What has come to an empty place in a column or card can be meant.
+  // What has come to an empty place in a column or card can be meant, and so can what the person has scrolled here.
+  const movedAway = ({ before, after }: Drawing) => {
+    const was = before.findLast(isHere)?.record;
+    return after.some((place) => place.record === was && isHere(place)) ? undefined : was;
+  };
+  const was = recent().map(movedAway).find(Boolean);
+  const row = target instanceof Element && target.closest(rows);
   if (was && row && !row.closest(`[data-record="${CSS.escape(was)}"]`)) endPress();
 }
 
