@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#foundation/ui/double-click.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
 import { choicesToast } from '#foundation/ui/toasts.ts';

@@ -16,13 +16,8 @@ import type { PlanStore } from '#store/plan-store.ts';
 
 const keepUpEveryMs = 15_000;
 
-/** In milliseconds. Whoever presses sooner after a card has come or moved means what was there before. */
+/** In milliseconds. Whoever presses sooner after a card has come means what was there before. */
 const unseenMs = 500;
-
-function letBeSeen(card: Element): void {
-  card.classList.add('is-new');
-  setTimeout(() => card.classList.remove('is-new'), unseenMs);
-}
 
 /** Scrolls to the newest card, which is the last one. If there are many, it would be out of sight. */
 function showNewest(stack: HTMLElement): void {
@@ -96,9 +91,8 @@ export function openCards(): HTMLElement[] {
 
 /** Removes a card. With the last card, the container is removed as well. */
 export function closeCard(card: HTMLElement): void {
-  const { parentElement: stack, previousElementSibling: above } = card;
+  const stack = card.parentElement;
   card.remove();
-  if (above) letBeSeen(above);
   if (stack?.childElementCount === 0) stack.remove();
 }
 
@@ -147,10 +141,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   const card = buildElement(
     'div',
     {
-      class: 'rc-card',
+      class: 'rc-card is-new',
       role: 'alertdialog',
       'aria-label': `Reminder: ${title}`,
-      dataset: { key },
+      dataset: { key, record: `reminder:${key}` },
     },
     makeDiv('rc-head', makeSpan('', 'Reminder'), dismiss),
     makeButton('rc-title', openIt, title),
@@ -173,6 +167,6 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     if (isSameThing(other.dataset.key ?? '', reminder)) other.remove();
   }
   stack.append(card);
-  letBeSeen(card);
+  setTimeout(() => card.classList.remove('is-new'), unseenMs);
   showNewest(stack);
 }
