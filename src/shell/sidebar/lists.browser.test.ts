@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#foundation/ui/double-click.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { drag as dragElement } from '#kit/drag.ts';
@@ -98,6 +99,13 @@ test('a double click renames a list, and an empty name, the same name or Escape 
   write('List name', 'Roof').blur();
   await expect.poll(() => lists(shell)).toEqual(['Roof']);
   expect(changes).toHaveLength(2);
+
+  // Two taps, which the browsers of phones report as first clicks.
+  for (const _ of [1, 2]) {
+    button('Roof').dispatchEvent(new PointerEvent('pointerdown', { pointerType: 'touch' }));
+    button('Roof').dispatchEvent(new MouseEvent('click', { detail: 1, bubbles: true }));
+  }
+  await expect.poll(() => document.activeElement?.ariaLabel).toBe('List name');
 });
 
 test('a task dropped on a list is moved there, and a toast says if it has lost its goal', () => {

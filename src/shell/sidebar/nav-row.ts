@@ -41,8 +41,9 @@ export function navRow({
       title,
       'aria-current': on && 'page',
       dataset: onRename && { double: '' },
-      // The first click redraws the row, so the browser would never fire `dblclick` on it.
+      // The first click redraws the row, so the browser would never fire `dblclick` on it. Two taps always do.
       onClick: (event) => (onRename && event.detail === 2 ? onRename() : onClick()),
+      onDblClick: () => onRename?.(),
       onKeyDown: (event) => {
         if (event.key === 'F2') onRename?.();
       },
