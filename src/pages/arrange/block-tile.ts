@@ -79,9 +79,7 @@ export function renderBlockTile(
   edit.ariaExpanded = String(isEdited(id));
 
   const grip = renderGrip(page, block);
-  const body = renderBody(page, block);
-  const hasPrompt = body.querySelector('.dash-unset') !== null;
-  const isUnset = hasPrompt || (blockKind(block.kind)?.needsSetup?.(block) ?? false);
+  const isUnset = blockKind(block.kind)?.needsSetup?.(block) ?? false;
   const setUp = () => page.hooks.openSettings(id);
   const bar = makeDiv(
     'arr-bar',
@@ -91,11 +89,11 @@ export function renderBlockTile(
     makeSpan('arr-width', widthText(row, column)),
     edit,
   );
-  const face = makeDiv('arr-face', bar, body);
+  const face = makeDiv('arr-face', bar, renderBody(page, block));
   dragBlock(face, grip, id, page);
-  // The content of a block is inert here, so its own prompt to choose a picture or a place can't be used. Pressing
-  // anywhere on the block opens its settings instead.
-  if (isUnset) {
+  // The content of a block is inert here, so its own prompt to choose a picture or write something can't be used.
+  // Pressing anywhere on the block opens its settings instead.
+  if (isUnset || face.querySelector('.dash-unset')) {
     face.addEventListener('click', ({ target }) => {
       if (target instanceof Node && !bar.contains(target)) setUp();
     });
