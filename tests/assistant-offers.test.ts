@@ -4,9 +4,7 @@ import { addDays, todayKey } from '#foundation/dates.ts';
 import { signedIn } from './kit/account.ts';
 import { googleAccount } from './kit/account-at-google.ts';
 import { makePlan } from './kit/plans.ts';
-import { expectAccessible, pressOn, visit, waitForToast } from './kit/visit.ts';
-
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+import { expectAccessible, phoneDevice, pressOn, visit, waitForToast } from './kit/visit.ts';
 
 const offer = (page: Page, name: string) => page.getByRole('group', { name });
 const allOffers = (page: Page) => page.getByRole('button', { name: /^Add all/ });
@@ -47,7 +45,7 @@ test('everything that the Assistant offers for a goal can be added with one pres
 });
 
 test('on a phone, adding a task also adds its goal, and the toast undoes both', async () => {
-  const page = await visit('/#chat', { stored: await signedIn('offers-phone@example.com'), ...phone });
+  const page = await visit('/#chat', { stored: await signedIn('offers-phone@example.com'), ...phoneDevice });
   await askForGoal(page);
   await offer(page, 'Task: Choose the first small step').getByRole('button', { name: 'Add it' }).tap();
   await waitForToast(page, 'Added “Choose the first small step”');

@@ -1,9 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
-import { expectAccessible, pressOn, type, visit } from './kit/visit.ts';
-
-const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
+import { expectAccessible, phoneDevice, pressOn, type, visit } from './kit/visit.ts';
 
 async function askOnPhone(page: Page): Promise<void> {
   await pressOn(page, 'You and the app');
@@ -13,7 +11,7 @@ async function askOnPhone(page: Page): Promise<void> {
 
 test.each([
   ['a wide screen', {}, (page: Page) => page.getByRole('button', { name: /^AI Assistant/ }).click()],
-  ['a phone', phone, askOnPhone],
+  ['a phone', phoneDevice, askOnPhone],
 ])(
   'a proposal of the Assistant can be added with one press, and undone with one, on %s',
   async (name, device, ask) => {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { column, dragToTime, placeOf, shownOn } from './kit/grid.ts';
 import { makePlan, makeTask } from './kit/plans.ts';
-import { type, visit } from './kit/visit.ts';
+import { phoneDevice, type, visit } from './kit/visit.ts';
 
 const wednesday = 'Wednesday Mar 25th';
 const thursday = 'Thursday Mar 26th';
@@ -86,9 +86,7 @@ test('a moving finger scrolls the day, and one that rests first drags items', as
   const page = await visit('/#calendar', {
     stored: { ...(await signedIn('finger@orvane.test')), 'orvane.data.v1': JSON.stringify(plan) },
     reducedMotion: 'reduce',
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
+    ...phoneDevice,
   });
   await page.clock.setFixedTime('2026-03-24T13:00:00Z');
   await page.reload();

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
-
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+import { expectAccessible, phoneDevice, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 const goal = (page: Page, title: string) => page.locator('.goal-line', { hasText: title });
 
@@ -56,7 +54,7 @@ test('a goal can be created, advanced by a task and a habit, reached and celebra
 });
 
 test('on a phone, a goal without a measure can be marked as reached', async () => {
-  const page = await visit('/?demo#goals', phone);
+  const page = await visit('/?demo#goals', phoneDevice);
   await goal(page, 'Learn to play the cello').getByRole('button', { name: 'Make active' }).tap();
   await waitForToast(page, 'Now an active goal');
   await goal(page, 'One evening a week').tap();
@@ -74,7 +72,7 @@ test('on a phone, a goal without a measure can be marked as reached', async () =
 });
 
 test('on a phone, adding a goal far down the Vision board keeps the scroll position', async () => {
-  const page = await visit('/?demo#vision', phone);
+  const page = await visit('/?demo#vision', phoneDevice);
   const adder = page.getByRole('button', { name: 'A new active goal under Health' });
   const field = page.getByRole('textbox', { name: 'An active goal…' });
   await adder.scrollIntoViewIfNeeded();

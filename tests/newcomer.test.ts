@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { beforeAll, expect, test } from 'vitest';
 import { type FreshSite, serveFresh } from '../scripts/site.ts';
-import { expectAccessible, pressOn, visit, waitForAccount } from './kit/visit.ts';
+import { expectAccessible, phoneDevice, pressOn, visit, waitForAccount } from './kit/visit.ts';
 
 // A separate copy, because the server is stopped during the tests.
 let site: FreshSite;
@@ -143,11 +143,7 @@ test('everything that a person creates on the first day is there after a reload,
   await task.waitFor();
   await waitForAccount(page);
 
-  const phone = await visit('/', {
-    baseURL: site.address,
-    viewport: { width: 390, height: 844 },
-    hasTouch: true,
-  });
+  const phone = await visit('/', { baseURL: site.address, ...phoneDevice });
   await enter(phone, { Email: 'cleo@example.org', Password: password });
   await phone.getByRole('tab', { name: 'Tasks' }).click();
   await tasksOn(phone).waitFor();

@@ -6,6 +6,7 @@ import {
   changeAddress,
   expectAccessible,
   openKeyboard,
+  phoneDevice,
   pressOn,
   visit,
   waitForToast,
@@ -15,8 +16,6 @@ const dot = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 );
-
-const phoneSize = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 const card = (page: Page, title: string) => page.locator('.note-card', { hasText: title });
 
@@ -47,7 +46,7 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   const isBehind = () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty;
   await expect.poll(() => page.evaluate(isBehind)).toBe(false);
 
-  const phone = await visit('/#notes', { stored, ...phoneSize });
+  const phone = await visit('/#notes', { stored, ...phoneDevice });
   await card(phone, 'The roof').waitFor();
   await pressOn(phone, 'Find anything');
   await phone.keyboard.type('tiles');
@@ -92,7 +91,7 @@ test('a new picture is kept if the tab is closed immediately, until the account 
 
 test.each([
   ['computer', {}],
-  ['phone', phoneSize],
+  ['phone', phoneDevice],
 ])(
   'on a %s, the end of a long note stays in sight below the toolbar while writing, and the whole note is printed',
   async (_, device) => {
@@ -127,7 +126,7 @@ test.each([
 test.each(['notes', 'goals'])(
   'paper is as narrow as a phone, but the name of the page %s is printed above it',
   async (id) => {
-    const page = await visit(`/?demo#${id}`, phoneSize);
+    const page = await visit(`/?demo#${id}`, phoneDevice);
     const heading = page.getByRole('heading', { level: 1 });
     const isShown = () =>
       heading.evaluate((title) => {
@@ -141,7 +140,7 @@ test.each(['notes', 'goals'])(
 );
 
 test('on a phone, the current line stays between the toolbar and the keyboard', async () => {
-  const page = await visit('/?demo#notepads', phoneSize);
+  const page = await visit('/?demo#notepads', phoneDevice);
   /** How much room there is at least above the toolbar, and on both sides of the line. */
   const room = (keyboard: number) =>
     page.evaluate((end) => {
@@ -172,7 +171,7 @@ test('on a phone, the current line stays between the toolbar and the keyboard', 
 test.each(['small', 'large'])(
   'on a phone, the keyboard never covers the caret in a long paragraph of a %s note',
   async (size) => {
-    const page = await visit('/?demo#notes', phoneSize);
+    const page = await visit('/?demo#notes', phoneDevice);
     await card(page, 'Packing').tap();
     if (size === 'large') await pressOn(page, 'Pop it open');
     await page.getByRole('textbox', { name: 'Text' }).tap();

@@ -2,9 +2,16 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeHabit, makePlan, makeTask } from './kit/plans.ts';
-import { boxOf, dragTo, expectAccessible, pressOn, type, visit, waitForToast } from './kit/visit.ts';
-
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+import {
+  boxOf,
+  dragTo,
+  expectAccessible,
+  phoneDevice,
+  pressOn,
+  type,
+  visit,
+  waitForToast,
+} from './kit/visit.ts';
 
 // A Tuesday and the following day.
 const [today, tomorrow] = ['2026-03-24', '2026-03-25'];
@@ -75,7 +82,7 @@ test('a person can plan the next day from unfinished tasks, leave in between, an
 });
 
 test('on a phone, a day is planned by touch, step by step', async () => {
-  const page = await openPlanner(phone, 'phone-planner@orvane.test');
+  const page = await openPlanner(phoneDevice, 'phone-planner@orvane.test');
   const step = () => page.locator('[aria-current="step"]').textContent();
   await page.getByLabel('Plan for').selectOption({ label: 'Tomorrow · Wed Mar 25' });
   await page.getByRole('button', { name: 'Next ›' }).tap();

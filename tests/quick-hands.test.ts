@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type, visit } from './kit/visit.ts';
+import { phoneDevice, type, visit } from './kit/visit.ts';
 
 test('fast presses and typing are never lost', async () => {
   const page = await visit('/?demo#today');
@@ -81,11 +81,7 @@ test.each([
 );
 
 test('on a phone, a tab of the bar leaves an open event at once', async () => {
-  const page = await visit('/?demo#calendar', {
-    viewport: { width: 390, height: 800 },
-    isMobile: true,
-    hasTouch: true,
-  });
+  const page = await visit('/?demo#calendar', phoneDevice);
   await page.locator('.tg-event').first().tap();
   await page.getByRole('dialog').waitFor();
   await page.getByRole('button', { name: 'Do', exact: true }).tap();

@@ -10,7 +10,7 @@ import { signedIn } from './kit/account.ts';
 import { makeList, makePillar, makePlan, makeTask } from './kit/plans.ts';
 import { openSharer } from './kit/sharers.ts';
 import { makeStore } from './kit/stores.ts';
-import { changeAddress, pressOn, swipe, visit } from './kit/visit.ts';
+import { changeAddress, phoneDevice, pressOn, swipe, visit } from './kit/visit.ts';
 import { Visitor } from './kit/visitor.ts';
 
 const titles = ['Ale', 'Bun', 'Cod', 'Dip', 'Egg', 'Fig', 'Gum', 'Ham', 'Ice', 'Jam', 'Kiwi', 'Leek'];
@@ -153,7 +153,7 @@ test('the same by finger', async () => {
     'All tasks': ['tasks'],
     'the planner': ['planner', (page) => pressOn(page, 'Next ›')],
   };
-  const phone = { viewport: { width: 390, height: 1400 }, isMobile: true, hasTouch: true };
+  const phone = { ...phoneDevice, viewport: { width: 390, height: 1400 } };
   await tickIn(places, 'tom@ticks.example', phone);
   // These rows offer a day until they are done.
   await tickIn({ 'a shopping list': ['list?q=l-house'] }, 'tim@ticks.example', phone, planOfTicks(null));
@@ -164,7 +164,7 @@ test('what a finger does to other rows is shown while the ticked one keeps its p
     ...(await signedIn('tea@ticks.example')),
     'orvane.data.v1': JSON.stringify(planOfTicks(null)),
   };
-  const phone = { viewport: { width: 390, height: 1400 }, isMobile: true, hasTouch: true };
+  const phone = { ...phoneDevice, viewport: { width: 390, height: 1400 } };
   const page = await visit('/#list?q=l-house', { stored, ...phone });
   const row = (title: string) => page.getByRole('main').getByRole('group', { name: title, exact: true });
   const rows = () => page.locator('main .task .title').allTextContents();

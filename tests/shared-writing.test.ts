@@ -3,13 +3,11 @@ import { expect, inject, test } from 'vitest';
 import { standInKey } from '../backend/local/stand-in-key.ts';
 import { signedIn } from './kit/account.ts';
 import { makeList, makeNote, makePlan, makeTask } from './kit/plans.ts';
-import { visit } from './kit/visit.ts';
+import { phoneDevice, visit } from './kit/visit.ts';
 import { Visitor } from './kit/visitor.ts';
 
 // How long people write here, in seconds. Try some minutes after a change to how texts are merged.
 const writingS = Number(process.env.ORVANE_WRITING_S ?? 10);
-
-const phoneSize = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 
 /** Ann's list and notebook, which Cora manages with her. Ann has a laptop and a phone; Pia takes part. */
 async function openHousehold() {
@@ -68,7 +66,7 @@ async function openHousehold() {
   return {
     shares,
     laptop,
-    phone: await visit('/#notepad?q=nb-1', { stored: ann, ...phoneSize }),
+    phone: await visit('/#notepad?q=nb-1', { stored: ann, ...phoneDevice }),
     cora: await visit(`/#shared?q=${book}`, { stored: cora }),
     pia: await visit(`/#shared?q=${book}`, { stored: pia }),
     /** Lets everybody but Ann only read from now on. */

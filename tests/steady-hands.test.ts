@@ -2,7 +2,7 @@ import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
 import { makeGoal, makePlan } from './kit/plans.ts';
-import { boxOf, swipe, type, visit, waitForToast } from './kit/visit.ts';
+import { boxOf, phoneDevice, swipe, type, visit, waitForToast } from './kit/visit.ts';
 
 const titles = (page: Page) => page.locator('main .bcol').first().locator('.title').allTextContents();
 const focused = (page: Page) =>
@@ -74,12 +74,7 @@ test('the settings of a block return the focus, even if they are the first chang
 });
 
 test('on a phone, everything in a window can be reached while the keyboard is open, and a new item is visible', async () => {
-  const page = await visit('/?demo#today', {
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-    reducedMotion: 'reduce',
-  });
+  const page = await visit('/?demo#today', { ...phoneDevice, reducedMotion: 'reduce' });
   const keyboard = 336;
   // The value that the page measures when the keyboard covers its lower end.
   const openKeyboard = () =>
@@ -167,11 +162,7 @@ test('a part of the page that is loaded later doesn’t remove the field in whic
 });
 
 test('on a phone, Back first closes what covers the page, and only then leaves it', async () => {
-  const page = await visit('/?demo#week', {
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-  });
+  const page = await visit('/?demo#week', phoneDevice);
   await page.getByRole('button', { name: 'Notes', exact: true }).tap();
   const thisPage = page.getByRole('button', { name: 'This page' });
   const row = (name: string) => page.locator('.psheet').getByText(name);
@@ -219,12 +210,7 @@ test('after a reload with an open window, Back leads to the previous page', asyn
 });
 
 test('a finger can scroll the page from anywhere, and press what is in the place of a hidden bar', async () => {
-  const page = await visit('/?demo#today', {
-    viewport: { width: 390, height: 844 },
-    isMobile: true,
-    hasTouch: true,
-    reducedMotion: 'reduce',
-  });
+  const page = await visit('/?demo#today', { ...phoneDevice, reducedMotion: 'reduce' });
   const scrolled = (selector: string, side: 'scrollTop' | 'scrollLeft') =>
     page.evaluate(([found, way]) => document.querySelector(found)?.[way], [selector, side] as const);
   await page.getByRole('tab', { name: 'Schedule' }).tap();

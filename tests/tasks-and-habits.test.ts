@@ -1,8 +1,15 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { dragTo, expectAccessible, swipe, type, visit, waitForToast, walkTo } from './kit/visit.ts';
-
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+import {
+  dragTo,
+  expectAccessible,
+  phoneDevice,
+  swipe,
+  type,
+  visit,
+  waitForToast,
+  walkTo,
+} from './kit/visit.ts';
 
 const task = (page: Page, title: string) => page.locator('.task', { hasText: title });
 const column = (page: Page, name: string) => page.locator('.bcol', { hasText: name });
@@ -87,7 +94,7 @@ test('a habit can be created, marked, changed, deleted, restored and found by ke
 });
 
 test('on a phone, tasks can be created, completed and swiped, and habits marked, by touch', async () => {
-  const page = await visit('/?demo#week', phone);
+  const page = await visit('/?demo#week', phoneDevice);
   await page.getByRole('button', { name: /^New(\.|$)/ }).tap();
   await type(page, 'Buy soap today at 23:00');
   await page.getByRole('button', { name: 'Save' }).tap();

@@ -1,12 +1,12 @@
 import type { BrowserContextOptions, Page } from 'playwright';
-import { changeAddress, visit } from './visit.ts';
+import { changeAddress, phoneDevice, visit } from './visit.ts';
 
 const wide = { viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' } as const;
 
 /** The devices on which the whole application is checked. */
 export const tourDevices = {
   wide,
-  phone: { ...wide, viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true },
+  phone: { ...wide, ...phoneDevice },
 } as const;
 
 /** How long a tour may take, in milliseconds. It visits dozens of pages, while other tests are running. */

@@ -19,6 +19,9 @@ interface Visitor extends BrowserContextOptions {
   onPhone?: boolean;
 }
 
+/** A phone, for a visit. */
+export const phoneDevice = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true } as const;
+
 /** Opens the application on a separate device. The visit ends with the test. */
 export async function visit(
   path = '/',
