@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { phoneDevice, type, visit } from './kit/visit.ts';
+import { phoneDevice, pressOn, type, visit, waitForToast } from './kit/visit.ts';
 
 test('fast presses and typing are never lost', async () => {
   const page = await visit('/?demo#today');
@@ -87,4 +87,14 @@ test('on a phone, a tab of the bar leaves an open event at once', async () => {
   await page.getByRole('button', { name: 'Do', exact: true }).tap();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(page.url()).toContain('#today');
+});
+
+test('on a phone, a double tap on a button that asks first doesn’t answer the question', async () => {
+  const page = await visit('/?demo#notepad?q=np-default', phoneDevice);
+  await pressOn(page, '+ Section');
+  await type(page, 'Later');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Delete this section' }).dblclick();
+  await pressOn(page, 'Delete Later and its pages');
+  await waitForToast(page, 'Deleted');
 });

@@ -84,15 +84,13 @@ const doneTasks = (page: Page, shareId = '') =>
 const pausesMs = [150, 350, 150, 700, 150, 1_100, 150, 1_500, 150, 150];
 
 /**
- * Ticks ten tasks, some as fast as a hand can, each where it was at first. Mice press one of them twice. Each counts at
- * once.
+ * Ticks ten tasks, some as fast as a hand can, each where it was at first, and one of them by a double click. Each counts
+ * at once.
  */
 async function tickTen(page: Page, place: string, shareId?: string): Promise<void> {
   const aims = await tenAims(page, place);
-  const isTouched = await page.evaluate(() => matchMedia('(pointer: coarse)').matches);
   for (const [at, { title, x, y }] of aims.entries()) {
-    if (isTouched) await page.touchscreen.tap(x, y);
-    else if (at === 2) await page.mouse.dblclick(x, y);
+    if (at === 2) await page.mouse.dblclick(x, y);
     else await page.mouse.click(x, y);
     expect(await doneTasks(page, shareId), place).toContain(title);
     await page.waitForTimeout(pausesMs[at] ?? 0);

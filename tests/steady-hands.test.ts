@@ -128,6 +128,8 @@ test('on a tablet that lies across, the line that is written stays between the t
   });
   const text = page.locator('main').getByLabel('Text', { exact: true });
   await text.click();
+  // The keyboard only comes after the press, which the page still shows for a moment.
+  await page.locator('main:not(:active)').waitFor();
   await page.evaluate(() => document.documentElement.style.setProperty('--kb', '400px'));
   for (let line = 0; line < 15; line++) await page.keyboard.press('Enter');
   await type(page, 'Coda');

@@ -3,6 +3,7 @@ import { createRequire } from 'node:module';
 import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright';
 import { afterAll, expect, inject, onTestFinished } from 'vitest';
 import { findChromium } from '../../scripts/chromium.mjs';
+import { pressByFinger } from './fingers.ts';
 import { phoneScript } from './phone-bridge.ts';
 
 let browser: Browser | undefined;
@@ -19,7 +20,7 @@ interface Visitor extends BrowserContextOptions {
   onPhone?: boolean;
 }
 
-/** A phone, for a visit. */
+/** A phone, for a visit. Everything is pressed by finger there. */
 export const phoneDevice = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true } as const;
 
 /** Opens the application on a separate device. The visit ends with the test. */
@@ -48,6 +49,7 @@ export async function visit(
     const inside = await context.newCDPSession(page);
     await inside.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
   }
+  if (device.hasTouch) await pressByFinger(page);
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(String(error.stack)));
   page.on('console', (message) => {
