@@ -58,6 +58,18 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   await seePicture(phone, 'tiles.png');
 });
 
+test('on a phone, a tap beside the small buttons of a note is for what lies there', async () => {
+  const page = await visit('/?demo#notes', phoneSize);
+  await card(page, 'This week').tap();
+  const choosing = page.waitForEvent('filechooser');
+  await pressOn(page, '📎 Attach');
+  await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });
+  const remove = page.getByRole('button', { name: 'Remove tiles.png' });
+  const { height } = await boxOf(remove);
+  await remove.tap({ position: { x: -5, y: height + 5 }, force: true });
+  await page.getByRole('link', { name: 'Download' }).waitFor();
+});
+
 test('a new picture is kept if the tab is closed immediately, until the account refuses it', async () => {
   const stored = await signedIn('nils@example.org');
   const page = await visit('/#notes', { stored });
