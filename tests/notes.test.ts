@@ -60,7 +60,10 @@ test('meeting notes go into a notebook with a picture, and can be found and read
 
 test('on a phone, a tap beside the small buttons of a note is for what lies there', async () => {
   const page = await visit('/?demo#notes', phoneSize);
-  await card(page, 'This week').tap();
+  const pinned = card(page, 'This week');
+  const corner = { x: (await boxOf(pinned)).width - 5, y: 8 };
+  await pinned.tap({ position: corner });
+  await page.getByRole('dialog', { name: 'This week' }).waitFor();
   const choosing = page.waitForEvent('filechooser');
   await pressOn(page, '📎 Attach');
   await (await choosing).setFiles({ name: 'tiles.png', mimeType: 'image/png', buffer: dot });

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { makeNote } from '#kit/plans.ts';
+import { button } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { renderNoteCard } from './note-card.ts';
 import { renderNoteWall } from './note-wall.ts';
@@ -38,6 +39,14 @@ test('a wall keeps its number of columns when a scrollbar appears, and has fewer
     2, 3, 3, 2,
   ]);
   box.remove();
+});
+
+test('the pin of a card is visible before the pointer is there, so that nobody presses it by mistake', () => {
+  const store = makeStore({ notes: [makeNote('Shop')] });
+  const [note] = store.data.notes;
+  if (note) document.body.append(renderNoteCard(store, note));
+  expect(getComputedStyle(button('Add a Priority Pin')).color).not.toBe('rgba(0, 0, 0, 0)');
+  document.body.replaceChildren();
 });
 
 test('a checklist on a card has a box for each item', () => {
