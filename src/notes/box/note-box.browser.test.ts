@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { Signal } from '#foundation/signals.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
-import { choose, field, press } from '#kit/screen.ts';
+import { button, choose, field, press } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import type { Block, BlockConfig } from '#plan/document/layout-types.ts';
@@ -65,6 +65,13 @@ test('if another device writes at the same time, the box shows it, and typing go
   expect([document.activeElement, text?.textContent]).toEqual([text, 'EggsMilkBread and rye']);
   flushAllRichSaves();
   expect(store.data.notes[0]?.body).toBe('Eggs\nMilk\nBread and rye');
+});
+
+test('a press beside the button in the corner is for the text', () => {
+  const body = Array(9).fill('Milk and bread').join(' ');
+  openBox(makeStore({ notes: [makeNote('Plan', { body })] }), { noteId: 'n-plan' });
+  const { left, bottom } = button('Pop it open').getBoundingClientRect();
+  expect(document.elementFromPoint(left + 14, bottom + 5)?.closest('.rich-body')).not.toBeNull();
 });
 
 test('a box whose note was deleted shows another one', () => {
