@@ -1,6 +1,7 @@
 import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Note } from '#plan/document/note-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { pictureElement, showStoredImage } from './stored-image.ts';
@@ -62,5 +63,6 @@ export function clearNotePicture(store: PlanStore, { id, imageId, imageUrl }: No
   const stored = recordById(store.data.notes, id);
   if (stored?.imageId === imageId && stored?.imageUrl === imageUrl) {
     setPicture(store, id, 'Removed the picture', {});
+    undoToast(store, 'Removed the picture');
   }
 }

@@ -111,6 +111,14 @@ test('a press in a note means what it shows, also if that was changed elsewhere 
   expect([note(store)?.imageUrl, store.data.tasks[0]?.status]).toEqual(['data:,new', 'done']);
 });
 
+test('a removed picture can be brought back', () => {
+  const store = open({ imageUrl: 'data:,old' });
+  press('Remove');
+  expect(note(store)?.imageUrl).toBeUndefined();
+  press('Undo');
+  expect(note(store)?.imageUrl).toBe('data:,old');
+});
+
 test('all fields of a note can be changed in its window, each as one step to undo', () => {
   const store = open();
   const pad = store.addNotepad('Trips', { section: 'North' });
