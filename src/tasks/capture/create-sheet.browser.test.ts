@@ -618,6 +618,14 @@ test('On a phone, a long pasted address doesn’t hide the buttons of the sheet'
   expect(Math.max(...ends)).toBeLessThanOrEqual(360);
 });
 
+test('On a phone, a linked note with a long name doesn’t make the fields wider than the sheet', async () => {
+  await page.viewport(360, 740);
+  const note = makeNote('A name with more words than a phone has room for');
+  open(makeStore({ notes: [note] }), { fromNote: note.id });
+  const ends = ['High', `Unlink ${note.title}`].map((name) => button(name).getBoundingClientRect().right);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(360);
+});
+
 test('An event whose end is before its start ends on the next day, and says so', async () => {
   const store = makeStore();
   open(store, { kind: 'event', slot: { date: '2026-03-05', start: '20:00' } });
