@@ -58,11 +58,9 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   await seePicture(phone, 'tiles.png');
 });
 
-test('on a phone, a tap beside the small buttons of a note is for what lies there', async () => {
-  const page = await visit('/?demo#notes', phoneSize);
-  const pinned = card(page, 'This week');
-  const corner = { x: (await boxOf(pinned)).width - 5, y: 8 };
-  await pinned.tap({ position: corner });
+test('on a phone, a tap beside the button that removes a file opens the file', async () => {
+  const page = await visit('/?demo#notes', phoneDevice);
+  await card(page, 'This week').tap();
   await page.getByRole('dialog', { name: 'This week' }).waitFor();
   const choosing = page.waitForEvent('filechooser');
   await pressOn(page, '📎 Attach');
