@@ -281,9 +281,13 @@ test('on a phone, a checkbox has room for a finger, but the title opens the task
   expect(pressed(title.x + 1, title.y + title.height / 2)).toBe('tg-open');
 });
 
-test('in the week of a phone, a press on a checkbox opens its item', async () => {
+test.each([
+  ['on a phone', 1],
+  ['of a full day', 5],
+])('in a narrow box %s, a press on the checkbox opens the item', async (where, sideBySide) => {
+  await page.viewport(600, 1000);
   const { classList } = document.documentElement;
-  classList.add('is-phone');
+  classList.toggle('is-phone', where === 'on a phone');
   onTestFinished(() => classList.remove('is-phone'));
   const interview = own('Interview');
   const prepare = makeTask('Prepare', {
@@ -291,14 +295,16 @@ test('in the week of a phone, a press on a checkbox opens its item', async () =>
     scheduledFor: wednesday,
     scheduledStart: '09:00',
   });
-  const report = makeTask('Report', { scheduledFor: wednesday, scheduledStart: '15:00' });
-  show(makeWeek({ events: [interview], tasks: [prepare, report] }), { days: weekDates() });
+  const tasks = Array.from({ length: sideBySide }, (_, count) =>
+    makeTask(`Report ${count}`, { scheduledFor: wednesday, scheduledStart: '09:00' }),
+  );
+  show(makeWeek({ events: [interview], tasks: [prepare, ...tasks] }), { days: weekDates() });
   await vi.waitFor(() => {
     const ticks = [...main.querySelectorAll('.tg-check, .item-tick')].map((tick) => {
       const { x, y, width, height } = tick.getBoundingClientRect();
       return document.elementFromPoint(x + width / 2, y + height / 2)?.closest('button')?.className;
     });
-    expect(ticks).toEqual(['tg-open', 'tg-open']);
+    expect(ticks).toEqual(Array(sideBySide + 1).fill('tg-open'));
   });
 });
 
