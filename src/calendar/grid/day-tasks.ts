@@ -60,8 +60,10 @@ const dayTaskRow = memo((_store, task) => task.id, drawDayTask);
 
 /** Opens the untimed tasks of a day, for completing, opening or dragging them. */
 export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: DayKey): void {
-  // Only the tasks that are there now: new ones would move the rows under the pointer.
-  const ids = untimedTasksOfDay(store.data, day).map(({ id }) => id);
+  // Only the tasks that are there now, in this order: otherwise the rows would move under the pointer.
+  const ids = untimedTasksOfDay(store.data, day)
+    .toSorted((a, b) => Number(a.status === 'done') - Number(b.status === 'done'))
+    .map(({ id }) => id);
   let close = () => {};
   let isLifted = false;
 
@@ -82,7 +84,6 @@ export function openDayTasksPopup(store: PlanStore, anchor: HTMLElement, day: Da
       const task = recordById(store.data.tasks, id);
       return task && isUntimedOn(task, day) ? task : [];
     });
-    tasks.sort((a, b) => Number(a.status === 'done') - Number(b.status === 'done'));
     // After a drop, the plan has changed and the dragged row may be gone. A removed row gets no `dragend` event, so the
     // popover is closed here.
     if (tasks.length === 0 || isLifted) close();

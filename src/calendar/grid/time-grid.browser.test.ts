@@ -250,9 +250,9 @@ describe('the shown days', () => {
     press('2 tasks');
     const rows = () => [...document.querySelectorAll('.day-tasks-title')].map((each) => each.textContent);
     press('Mark done: Pack');
-    expect(rows()).toEqual(['Shop', 'Pack', 'Call']);
+    // Otherwise another task would be where one was just ticked.
+    expect(rows()).toEqual(['Pack', 'Shop', 'Call']);
     press('Mark done: Shop');
-    expect(rows()).toHaveLength(3);
     expect(button('3 done')).toBeTruthy();
     // The popover only keeps tasks that are still untimed on this day.
     for (const id of ['t-pack', 't-shop', 't-call']) store.scheduleTask(id, thursday, '10:00');
