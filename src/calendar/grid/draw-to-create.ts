@@ -160,13 +160,17 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     target === column || (target instanceof Element && target.matches('.zone-band'));
   // If a press starts on a box and ends beside it, the browser reports a click on the column that contains both.
   let isBegunFree = true;
+  let isHeld = false;
   column.addEventListener(
     'pointerdown',
     (press) => {
       isBegunFree = isFree(press);
+      isHeld = false;
     },
     true,
   );
+  // Otherwise the finger that was held here would also press what has opened under it.
+  column.addEventListener('touchend', (event) => isHeld && event.preventDefault());
 
   column.addEventListener('pointerdown', (press) => {
     if (press.button !== 0 || !press.isPrimary || !isFree(press)) return;
@@ -174,7 +178,6 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];
     let last: { clientX: number; clientY: number } = press;
-    let isHeld = false;
     const show = () => {
       ghost?.remove();
       ghost = previewBox(context, from, to, stretchText(from, to));

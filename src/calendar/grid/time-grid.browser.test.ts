@@ -418,17 +418,22 @@ describe('creating an item at an empty time', () => {
 
   test('a moving finger scrolls, and a resting one draws', async () => {
     show(makeWeek({}));
+    /** Whether the browser sends a click after the touch, which would press what has opened there. */
+    const isClickNext = () =>
+      column(thursday).dispatchEvent(new TouchEvent('touchend', { bubbles: true, cancelable: true }));
     const scrolls = holdPointer(column(thursday), 'touch', [
       [30, 100],
       [30, 130],
     ]);
     scrolls.lift();
     expect(openNew).not.toHaveBeenCalled();
+    expect(isClickNext()).toBe(true);
     const draws = holdPointer(column(thursday), 'touch', [[30, hourY(10)]]);
     await vi.waitFor(() => expect(main.querySelector('.tg-ghost')).not.toBeNull());
     draws.move([30, hourY(11.2)]);
     draws.lift();
     expect(asked()).toEqual([['event', { date: thursday, start: '10:00', lengthMin: 90 }]]);
+    expect(isClickNext()).toBe(false);
   });
 });
 
