@@ -1,7 +1,7 @@
 import { clockOf, clockRange, clockText } from '#foundation/dates.ts';
 import type { ShownChange } from '#plan/calendar/moved-event-times.ts';
 import { bindBoxKeys } from './box-keys.ts';
-import { followPointer } from './follow-pointer.ts';
+import { followPointer, isBesideBox } from './follow-pointer.ts';
 import { type BoxDrag, type GridBox, placeBox, sayTime } from './grid-box.ts';
 import {
   boxExtent,
@@ -196,7 +196,7 @@ export function bindGridDrag(grid: GridGeometry, box: GridBox, drag: BoxDrag): v
   element.addEventListener('contextmenu', (event) => event.preventDefault());
   element.addEventListener('pointerdown', (press) => {
     const column = element.parentElement;
-    if (press.button !== 0 || !press.isPrimary || !column) return;
+    if (press.button !== 0 || !press.isPrimary || !column || isBesideBox(press)) return;
     const held = new HeldBox(grid, box, drag, column, press);
     followPointer(press, {
       begins: (dx, dy) => {

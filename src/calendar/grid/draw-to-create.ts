@@ -8,7 +8,7 @@ import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { openScreen } from '#shell/openers.ts';
 import { shellToast } from '#shell/toast.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { followPointer } from './follow-pointer.ts';
+import { followPointer, isBesideBox } from './follow-pointer.ts';
 import {
   clampSlotStart,
   clampToGrid,
@@ -173,7 +173,7 @@ export function bindDrawToCreate(context: TimeGridContext, column: HTMLElement, 
   column.addEventListener('touchend', (event) => isHeld && event.preventDefault());
 
   column.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0 || !press.isPrimary || !isFree(press)) return;
+    if (press.button !== 0 || !press.isPrimary || !(isFree(press) || isBesideBox(press))) return;
     const anchor = minuteAt(press.clientY);
     let ghost: HTMLElement | undefined;
     let [from, to] = [anchor, anchor];

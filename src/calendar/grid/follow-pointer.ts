@@ -4,6 +4,17 @@ import { touchHoldMs } from './grid-geometry.ts';
 /** How far a finger may move and still count as resting, in pixels. */
 const restsWithin = 8;
 
+/**
+ * Whether a press is above or below the box that gets it. Browsers also give a finger the controls around it. That makes
+ * low boxes easier to take, but high ones would take the free time around them.
+ */
+export function isBesideBox({ target, clientY }: PointerEvent): boolean {
+  const box = target instanceof Element && target.closest('.tg-box:not(.is-short)');
+  if (!box) return false;
+  const { top, bottom } = box.getBoundingClientRect();
+  return clientY < top || clientY > bottom;
+}
+
 /** The callbacks of a gesture on the grid. */
 export interface GridGesture {
   /** Returns whether the pointer has moved far enough from its start to begin the gesture. */

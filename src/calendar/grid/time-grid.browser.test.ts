@@ -435,6 +435,18 @@ describe('creating an item at an empty time', () => {
     expect(asked()).toEqual([['event', { date: thursday, start: '10:00', lengthMin: 90 }]]);
     expect(isClickNext()).toBe(false);
   });
+
+  test('a finger draws right below an event, although the browser gives the touch to the event', async () => {
+    const store = makeWeek({ events: [own('Interview')] });
+    show(store);
+    const below = box('Interview').offsetHeight + 5;
+    const draws = holdPointer(box('Interview'), 'touch', [[30, below]]);
+    await vi.waitFor(() => expect(column(wednesday).querySelector('.tg-ghost')).not.toBeNull());
+    draws.move([30, below + 40]);
+    draws.lift();
+    expect(asked()).toEqual([['event', { date: wednesday, start: '10:00', lengthMin: 90 }]]);
+    expect(store.data.events[0]?.end).toBe('10:00');
+  });
 });
 
 /** What screen readers read out. */
