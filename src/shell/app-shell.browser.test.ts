@@ -85,7 +85,10 @@ test('leaving a field causes a single redraw, which includes the change to the f
 });
 
 test('Escape clears the selection of tasks, unless it closes a window', async () => {
-  toggleTaskPicked(start('week').store.addTask('Milk').id);
+  const { id: task } = start('week').store.addTask('Milk');
+  drawNow();
+  document.querySelector('.tall')?.append(buildElement('p', { dataset: { task } }));
+  toggleTaskPicked(task);
   const { close } = openWindow({ box: makeDiv('') });
   await userEvent.keyboard('{Escape}');
   expect(pickedTaskCount()).toBe(1);

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -6,12 +6,16 @@ import { showLayers } from '#kit/layers.ts';
 import { makeList, makeTask } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import '#foundation/theme.css';
+import { Signal } from '#foundation/signals.ts';
 import { bindSortableDrop } from '#foundation/ui/drop-targets.ts';
 import { buildElement, makeDiv, setChildren } from '#foundation/ui/element.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLightToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import '#shell/shell.css';
+import type { PlanStore } from '#store/plan-store.ts';
 import './bulk-bar.ts';
+import { drawStretches } from './row/long-lists.ts';
 import { clearTaskSelection, selectedTaskIds, toggleTaskPicked } from './row/task-selection.ts';
 
 const today = '2026-03-02';
@@ -23,8 +27,12 @@ afterEach(() => {
   document.documentElement.classList.remove('is-selecting');
 });
 
-/** Selects tasks and shows the bar for them. */
+const rowsOf = (tasks: readonly Task[]) =>
+  tasks.map(({ id: task }) => buildElement('p', { dataset: { task } }, task));
+
+/** Selects tasks and shows the bar for them, on a page with their rows if there is none. */
 function pick(...tasks: Task[]) {
+  if (!document.querySelector('main')) document.body.append(buildElement('main', null, rowsOf(tasks)));
   setClock(`${today}T10:00:00Z`);
   const lists = [makeList('Inbox', { isInbox: true, isDefault: true }), makeList('Home')];
   const store = makeStore({ tasks, lists });
@@ -127,18 +135,45 @@ test('all selected tasks move to another list, and clearing the selection remove
   expect([bar(), document.documentElement.classList.contains('is-selecting')]).toEqual([null, false]);
 });
 
-test('what an action takes off the page isn’t selected any more', async () => {
-  const store = pick(makeTask('Call'), makeTask('Write'));
-  const main = buildElement('main');
-  document.body.prepend(main);
-  const open = () => store.data.tasks.filter(({ status }) => status === 'open');
-  showInParts(main, () =>
-    makeDiv('', ...open().map(({ id: task }) => buildElement('p', { dataset: { task } }))),
-  );
-  await userEvent.click(button('Shortlist') ?? document.body);
-  expect(selectedTaskIds(store)).toEqual(['t-call', 't-write']);
-  await userEvent.click(button('Done') ?? document.body);
-  expect(selectedTaskIds(store)).toEqual([]);
+describe('what the page doesn’t show any more isn’t selected any more', () => {
+  const look = new Signal('');
+  const show = (next: string) => () => {
+    look.value = next;
+  };
+
+  /** Shows a long list of open tasks, whose rows are only drawn near the visible part, and selects two of them. */
+  function pickInList(): PlanStore {
+    const store = makeStore({ tasks: Array.from({ length: 90 }, (_, at) => makeTask(`Task ${at}`)) });
+    const main = buildElement('main');
+    main.style.cssText = 'height: 400px; overflow: auto';
+    document.body.append(main);
+    showInParts(main, () => {
+      const open = store.data.tasks.filter(({ status }) => status === 'open');
+      if (look.value === 'turned') open.reverse();
+      const shown = look.value === 'sought' ? open.filter(({ title }) => title.endsWith('2')) : open;
+      const list = makeDiv('', drawStretches('rows', shown, rowsOf));
+      list.hidden = look.value === 'folded';
+      return list;
+    });
+    for (const id of ['t-task-1', 't-task-2']) toggleTaskPicked(id);
+    showLayers(store);
+    return store;
+  }
+
+  test.each<[string, (store: PlanStore) => void, string[]]>([
+    ['after an action', () => button('Done')?.click(), []],
+    ['after somebody else has changed it', (store) => store.toggleTaskDone('t-task-1'), ['t-task-2']],
+    ['in a search', show('sought'), ['t-task-2']],
+    ['in a folded part', show('folded'), []],
+    ['but it is where rows wait to be drawn', show('turned'), ['t-task-1', 't-task-2']],
+  ])('%s', (_, change, left) => {
+    onTestFinished(show(''));
+    const store = pickInList();
+    expect(selectedTaskIds(store)).toEqual(['t-task-1', 't-task-2']);
+    change(store);
+    drawNow();
+    expect(selectedTaskIds(store)).toEqual(left);
+  });
 });
 
 test('Tab leads from a selected task to the bar and back, and clearing the selection returns to the task', async () => {

@@ -16,7 +16,6 @@ import {
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -42,7 +41,7 @@ import {
   selectedTaskIds,
   setSelectionAnchor,
   taskRowSelector,
-  toggleTaskPicked,
+  unpickHidden,
 } from './row/task-selection.ts';
 
 function forgetSelection(): void {
@@ -83,18 +82,6 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
   if (action === 'release') forgetSelection();
 }
 
-const idsInSight = () =>
-  new Set([...document.querySelectorAll<HTMLElement>(taskRowSelector)].map(({ dataset }) => dataset.task));
-
-/** Changes the selected tasks. Those that leave the page by it aren't meant by the next action. */
-function changeSelected(ids: readonly string[], change: () => void): void {
-  const before = idsInSight();
-  change();
-  drawNow();
-  const after = idsInSight();
-  for (const id of ids) if (isTaskPicked(id) && before.has(id) && !after.has(id)) toggleTaskPicked(id);
-}
-
 /** Applies an action of the bar, and says so. Deleting a single repeating task asks whether its series goes, too. */
 function runAction(store: PlanStore, ids: readonly string[], action: BulkActionId, say: () => void): void {
   const [id = '', ...others] = ids;
@@ -106,7 +93,7 @@ function runAction(store: PlanStore, ids: readonly string[], action: BulkActionI
     });
     return;
   }
-  changeSelected(ids, () => applyBulkAction(store, ids, action));
+  applyBulkAction(store, ids, action);
   say();
 }
 
@@ -193,7 +180,7 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
         for (const id of ids) store.moveTaskToList(id, listId);
         store.keepMovedApart(ids);
       });
-    const hasToast = tellLostGoals(store, ids, says, () => changeSelected(ids, move));
+    const hasToast = tellLostGoals(store, ids, says, move);
     // The tasks may already have been on this list.
     if (!hasToast && store.lastUndo !== before) undoToast(store, says);
   };
@@ -264,6 +251,7 @@ function takeBarAway(): void {
 
 /** Shows a bar with the actions for the selected tasks, or removes it if none are selected. */
 function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
+  unpickHidden();
   const ids = selectedTaskIds(store);
   if (!ids.length) {
     takeBarAway();

@@ -9,7 +9,6 @@ import { experimentalOn } from '#plan/settings/test-features.ts';
 import { chooseSpace } from '#shell/chosen-space.ts';
 import { hasScreen } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { clearTaskSelection } from '#tasks/row/task-selection.ts';
 
 const personalHue = 200;
 
@@ -42,11 +41,7 @@ export function renderSpaceSwitcher(
     label: spaceLabel(data, space),
     hint,
     on: space === current,
-    run() {
-      // What was selected may not be on the page any more.
-      clearTaskSelection();
-      chooseSpace(store, space);
-    },
+    run: () => chooseSpace(store, space),
   });
   const open = () => {
     openRowMenu({

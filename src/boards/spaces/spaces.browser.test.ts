@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
-import { makeGoal, makeList, makePlan, makeTask } from '#kit/plans.ts';
+import { makeGoal, makeList, makePlan } from '#kit/plans.ts';
 import { button, choose, field, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { currentSpace, setCurrentSpace } from '#plan/lists/current-space.ts';
 import { restoreCurrentSpace } from '#shell/chosen-space.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { selectedTaskIds, toggleTaskPicked } from '#tasks/row/task-selection.ts';
 import { renderSpacesSettings } from './space-settings.ts';
 import { renderSpaceSwitcher } from './space-switcher.ts';
 
@@ -60,15 +59,6 @@ test('the chosen space is remembered on the device as long as it exists', () => 
   press('Space: Personal');
   press('AllEverything');
   expect(localStorage.getItem('orvane.space')).toBeNull();
-});
-
-test('choosing a space clears the selection, whose tasks may not be on the page any more', () => {
-  const store = makeStore({ spaces: [studio], tasks: [makeTask('Call')] });
-  show(store, switcher);
-  toggleTaskPicked('t-call');
-  press('Space: All');
-  press('Studio');
-  expect(selectedTaskIds(store)).toEqual([]);
 });
 
 test('spaces can be created, renamed and deleted, and items moved to them', () => {

@@ -285,6 +285,7 @@ describe('a list with columns', () => {
     const store = home();
     show(store);
     for (const id of ['t-paint', 't-mop']) toggleTaskPicked(id);
+    showLayers(store);
     press('Fold Ideas');
     expect(selectedTaskIds(store)).toEqual(['t-mop']);
   });

@@ -20,7 +20,6 @@ import type { PlanStore } from '#store/plan-store.ts';
 import { openQuickAdd } from '#tasks/capture/quick-add.ts';
 import { addTypedTask } from '#tasks/capture/typed-task.ts';
 import { drawStretches } from '#tasks/row/long-lists.ts';
-import { unpickTasksIn } from '#tasks/row/task-selection.ts';
 
 const phoneModes: readonly { id: PhoneColumnsMode; label: string }[] = [
   { id: 'rows', label: 'Rows' },
@@ -174,11 +173,7 @@ export function renderListColumnDecor(store: PlanStore, column: HTMLElement, dec
   label?.after(count);
 
   if (lane) {
-    const flip = () => {
-      unpickTasksIn(column);
-      store.setLaneFolded(lane.id, !folded);
-    };
-    head.prepend(foldColumnButton(lane.name, folded, flip));
+    head.prepend(foldColumnButton(lane.name, folded, () => store.setLaneFolded(lane.id, !folded)));
     bindListColumnDrag(store, column, head, listId, lane.id, isSection);
   }
   if (isSection) {

@@ -7,6 +7,14 @@ const shortestStretch = 5;
 const likelyInSightPx = 840;
 const usualRowPx = 56;
 
+/** The newest items of each stretch, which may not have been drawn yet. */
+const itemsOf = new WeakMap<Element, readonly { id?: string }[]>();
+
+/** Whether an element is a stretch of a long list with one of these items. */
+export function isStretchWith(ids: ReadonlySet<string | undefined>, element: Element): boolean {
+  return itemsOf.get(element)?.some(({ id }) => ids.has(id)) ?? false;
+}
+
 /**
  * Draws the rows of a list. A long list is divided into stretches, which are only drawn when they come near the visible
  * part. Each stretch has a small cost at every change, so stretches further down are longer, and are divided again when
@@ -28,15 +36,16 @@ export function drawStretches<Item>(
     const part = `${key}:${from}`;
     const rows = () => standingDiv('row-stretch', draw(some));
     const further = () => standingDiv('', drawStretches(part, some, draw, rowPx, false));
-    stretches.push(
-      nearPart(part, isTop && from < likelyInSight, some.length <= likelyInSight ? rows : further, () =>
-        buildElement('div', {
-          class: 'is-undrawn',
-          style: { height: `${some.length * rowPx}px` },
-          dataset: { undrawnRows: String(some.length) },
-        }),
-      ),
-    );
+    const place = () =>
+      buildElement('div', {
+        class: 'is-undrawn',
+        style: { height: `${some.length * rowPx}px` },
+        dataset: { undrawnRows: String(some.length) },
+      });
+    const isLikelyNear = isTop && from < likelyInSight;
+    const stretch = nearPart(part, isLikelyNear, some.length <= likelyInSight ? rows : further, place);
+    itemsOf.set(stretch, some as readonly { id?: string }[]);
+    stretches.push(stretch);
   }
   return stretches;
 }

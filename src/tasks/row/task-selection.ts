@@ -8,6 +8,7 @@ import { onTouchDrop } from '#foundation/ui/touch-drag.ts';
 import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { isStretchWith } from './long-lists.ts';
 
 const longPressMs = 500;
 
@@ -53,10 +54,19 @@ export function clearTaskSelection(): void {
   changes.note();
 }
 
-/** Takes the tasks in a part of the page out of the selection, because nobody sees any more that they are selected. */
-export function unpickTasksIn(part: Element | null): void {
-  for (const { dataset } of part?.querySelectorAll<HTMLElement>('[data-task]') ?? [])
-    if (dataset.task && picked.has(dataset.task)) toggleTaskPicked(dataset.task);
+/** The ids of the rows on the page, except for those in a folded column and the like. */
+function shownIds(): string[] {
+  const rows = [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
+  return rows.flatMap((row) => (row.checkVisibility() ? (row.dataset.task ?? []) : []));
+}
+
+/** Takes tasks out of the selection that the page doesn't show any more, so that nobody changes them unseen. */
+export function unpickHidden(): void {
+  if (picked.size === 0) return;
+  // Far from the visible part, rows may still be missing, or stand where they were.
+  drawWaiting((waiting) => waiting.querySelector('.picked') !== null || isStretchWith(picked, waiting));
+  const shown = new Set(shownIds());
+  for (const id of picked) if (!shown.has(id)) toggleTaskPicked(id);
 }
 
 /** The id of the task at which the next range starts. */
@@ -77,19 +87,18 @@ function pickAsAnchor(id: string): void {
 export function extendTaskSelection(id: string): void {
   // Rows that were ticked may still be in their old places.
   drawNow();
-  const rows = () => [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
-  const [first, last] = rows().filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
+  const rows = [...document.querySelectorAll<HTMLElement>(taskRowSelector)];
+  const [first, last] = rows.filter(({ dataset }) => dataset.task === anchor || dataset.task === id);
   // A long list has only drawn the rows near the visible part, but all rows in between must be selected.
   if (first && last) drawWaiting((waiting) => isBetween(waiting, first, last));
-  // Those in a folded column are out of sight.
-  const ids = rows().flatMap((row) => (row.checkVisibility() ? row.dataset.task : []));
+  const ids = shownIds();
   const from = anchor === null ? -1 : ids.indexOf(anchor);
   const to = ids.indexOf(id);
   if (from < 0 || to < 0) {
     pickAsAnchor(id);
     return;
   }
-  for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) if (each) picked.add(each);
+  for (const each of ids.slice(Math.min(from, to), Math.max(from, to) + 1)) picked.add(each);
   changes.note();
   anchor = id;
 }
