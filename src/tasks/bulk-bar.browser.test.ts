@@ -16,7 +16,12 @@ import '#shell/shell.css';
 import type { PlanStore } from '#store/plan-store.ts';
 import './bulk-bar.ts';
 import { drawStretches } from './row/long-lists.ts';
-import { clearTaskSelection, selectedTaskIds, toggleTaskPicked } from './row/task-selection.ts';
+import {
+  bindTaskSelection,
+  clearTaskSelection,
+  selectedTaskIds,
+  toggleTaskPicked,
+} from './row/task-selection.ts';
 
 const today = '2026-03-02';
 
@@ -216,6 +221,27 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
+});
+
+test('on a phone, a task that a finger has held stays in sight above the bar, and so does the next one', async () => {
+  await page.viewport(390, 800);
+  const tasks = Array.from({ length: 20 }, (_, at) => makeTask(`Task ${at}`));
+  const rows = tasks.map(({ id }) => {
+    const row = buildElement('div', { class: 'task', dataset: { record: id } }, id);
+    row.style.height = '60px';
+    bindTaskSelection(row, id);
+    return row;
+  });
+  document.body.append(buildElement('main', { class: 'main' }, rows));
+  showLayers(makeStore({ tasks }));
+  const [held, next] = rows.slice(10);
+  if (!held) throw new Error('There is no such row.');
+  const touches = [new Touch({ identifier: 1, target: held })];
+  held.dispatchEvent(new TouchEvent('touchstart', { touches }));
+  await expect.poll(bar).not.toBeNull();
+  letBarRise();
+  const { top = 0 } = bar()?.getBoundingClientRect() ?? {};
+  expect(next?.getBoundingClientRect().bottom).toBeLessThanOrEqual(top);
 });
 
 test.each([1280, 390])('toasts appear above the bar in a window %d pixels wide', async (width) => {

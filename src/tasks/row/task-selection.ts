@@ -1,6 +1,8 @@
 import { computed, Trigger, track } from '#foundation/signals.ts';
 import { currentDragItem } from '#foundation/ui/drag.ts';
+import { identify, standInFor } from '#foundation/ui/focus-after-redraw.ts';
 import { drawWaiting } from '#foundation/ui/parts.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { swipeLockPx } from '#foundation/ui/swipe.ts';
@@ -227,6 +229,13 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
     tellSelection();
     // Sets the class directly, because redraws wait until the finger has left.
     row.classList.toggle('picked', isTaskPicked(taskId));
+    const held = identify(row.querySelector<HTMLElement>('.title') ?? row, document.body);
+    afterPointerUp(() => {
+      drawNow();
+      // The bar for selected tasks may have come over this row and the next one, which is often selected, too.
+      if (picked.size === 1 && picked.has(taskId))
+        standInFor(held)?.closest(taskRowSelector)?.scrollIntoView({ block: 'nearest' });
+    });
     try {
       navigator.vibrate?.(15);
     } catch {
