@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import {
+  boxOf,
   dragTo,
   expectAccessible,
   phoneDevice,
@@ -126,6 +127,20 @@ test('on a phone, tasks can be created, completed and swiped, and habits marked,
   await page.goBack();
   await window.waitFor({ state: 'detached' });
   await task(page, 'Buy soap').getByText('The green one').waitFor();
+});
+
+test('on a phone, selecting a task leaves the ticks in their places, so that no tap on a box marks a task done', async () => {
+  const page = await visit('/?demo#tasks', phoneDevice);
+  const place = async () => (await boxOf(page.getByRole('button', { name: 'Mark done' }).first())).x;
+  const before = await place();
+  const { x, y, width } = await boxOf(page.locator('.task').first());
+  const touch = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: x + width / 2, y: y + 20 }];
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await page.waitForTimeout(600);
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.getByText('1 selected').waitFor();
+  expect(await place()).toBe(before);
 });
 
 test('with a mouse, a task can be moved to another list and back', async () => {
