@@ -206,7 +206,7 @@ test('Tab leads from a selected task to the bar and back, and clearing the selec
   expect(focused()).toBe('Write');
 });
 
-test('on a phone a single task moves within its list by buttons', async () => {
+test('on a phone a single task moves within its list by buttons, which leave the others in their places', async () => {
   const tasks = [makeTask('First'), makeTask('Second')];
   const rows = tasks.map(({ id }) => buildElement('div', { class: 'row', dataset: { task: id } }, id));
   const list = makeDiv('', rows);
@@ -221,6 +221,12 @@ test('on a phone a single task moves within its list by buttons', async () => {
   expect([button('Move up')?.disabled, button('Move down')?.disabled]).toEqual([true, false]);
   button('Move down')?.click();
   expect(drop.mock.calls).toEqual([[{ kind: 'task', id: 't-first' }, 2]]);
+  letBarRise();
+  const placeOfDone = () => button('Done')?.getBoundingClientRect().bottom;
+  const before = placeOfDone();
+  toggleTaskPicked('t-second');
+  drawNow();
+  expect([button('Move down'), placeOfDone()]).toEqual([undefined, before]);
 });
 
 test('on a phone, a task that a finger has held stays in sight above the bar, and so does the next one', async () => {

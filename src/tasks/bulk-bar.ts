@@ -194,8 +194,9 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
       clear,
       makeDiv('bulk-list', makeSpan('', 'List'), list),
     ),
-    makeDiv('bulk-acts', actionButtons(store, ids)),
+    // These are only there for a single task. All buttons below keep their places when another one is selected.
     bulkOrderButtons(ids),
+    makeDiv('bulk-acts', actionButtons(store, ids)),
   ];
 }
 
