@@ -63,6 +63,12 @@ test('an arranged page shows its layout, with its width and height', () => {
   expect({ ...screenOf('calendar').dataset }).toMatchObject({ width: 'reading', height: 'page' });
 });
 
+test('tasks and notes can still be added above the blocks of an arranged page', () => {
+  const [tasks, notes] = ['tasks', 'notes'].map((page) => store.addLayout(page));
+  expect(textOf('tasks')).toBe(`All tasks (tasks) add a task [${tasks?.id}]`);
+  expect(textOf('notes')).toBe(`All notes (notes) compose [${notes?.id}]`);
+});
+
 test('embedded pages are shown without the query of the page around them', () => {
   const view = store.addDashboard('Money');
   store.updateDashboard(view.id, { width: 'reading', height: 'screen' });

@@ -68,8 +68,12 @@ function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement {
 }
 
 /** The parts above the blocks. They are shown on arranged pages too. */
-function aboveBlocks({ store, page, query }: PageContext): Child {
+function aboveBlocks(context: PageContext): Child {
+  const { store, page, query } = context;
   if (page === 'list' && query) return pagePieces.renderListLinkedStrip(store, query);
+  if (page === 'tasks') {
+    return [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine(store, context)];
+  }
   return page === 'notes' && !query && pagePieces.renderNoteComposer(store);
 }
 
@@ -89,7 +93,6 @@ function usualScreen(context: PageContext): HTMLElement {
   return makeDiv(
     isRecord ? 'view goal-page' : 'view layout-view',
     page === 'goal' && pagePieces.renderGoalListsStrip?.(store, query, go),
-    page === 'tasks' && [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine(store, context)],
     aboveBlocks(context),
     blocks(context, builtInLayout(page)),
   );
