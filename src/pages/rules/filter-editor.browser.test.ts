@@ -87,6 +87,22 @@ test('flags go through three states, and older facets can only be removed', () =
   expect(open.text()).not.toContain('Where');
 });
 
+test.each([
+  ['a chip', 'Impact', 'High', 'High'],
+  ['a flag', 'Show', 'Repeatingeither', 'Repeatingyes'],
+  ['"not"', 'Status', 'not', 'not'],
+])('%s stays under the pointer when the words above need more room', (_, row, before, after) => {
+  edit({ statuses: ['open'] });
+  const box = document.querySelector('.lens-editor')?.parentElement;
+  box?.setAttribute('style', 'height: 100px; overflow: auto');
+  const find = (name: string) =>
+    buttonsNamed(name, document.querySelector(`[role=group][aria-label=${row}]`) ?? undefined)[0];
+  const was = find(before)?.getBoundingClientRect().top;
+  find(before)?.click();
+  expect(box?.textContent).toContain('0 tasks');
+  expect(find(after)?.getBoundingClientRect().top).toBeCloseTo(was ?? 0);
+});
+
 test('impact is offered only while the plan uses it, and the order only if it isn’t hidden', () => {
   expect(edit({}).text()).toMatch(/Impact.*Sort by.*Impact/);
   expect(edit({}, { settings: { impactOn: false } }).text()).not.toContain('Impact');

@@ -2,6 +2,7 @@ import { plural } from '#foundation/text.ts';
 import './rules-editor.css';
 import './filter-editor.css';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
 import { assignChanges, type Changes } from '#plan/document/record-fields.ts';
 import type { DayRange, TaskLens } from '#plan/document/rule-types.ts';
@@ -171,18 +172,19 @@ const orNone = (ids: string[]): string[] | undefined => (ids.length > 0 ? ids : 
 function notSwitch(facet: FilterFacet, { lens, change }: LensEdit): HTMLElement {
   const { except = [] } = lens;
   const isOn = except.includes(facet);
-  return buildElement(
+  const next = orNone(isOn ? except.filter((each) => each !== facet) : [...except, facet]);
+  const button = buildElement(
     'button',
     {
       class: isOn ? 'lens-not on' : 'lens-not',
       type: 'button',
       'aria-pressed': String(isOn),
       title: isOn ? 'Currently excluding these' : 'Invert this row — match everything except these',
-      onClick: () =>
-        change({ except: orNone(isOn ? except.filter((each) => each !== facet) : [...except, facet]) }),
+      onClick: () => keepUnderPointer(button, () => change({ except: next })),
     },
     'not',
   );
+  return button;
 }
 
 function row(label: string, invert: Child, ...control: Child[]): HTMLElement {
@@ -262,7 +264,7 @@ function flagSwitches({ lens, change, offers }: LensEdit): HTMLElement {
         const value = lens[facet];
         const button = makeButton(
           value === undefined ? 'mini-btn is-round' : 'mini-btn is-round on',
-          () => change({ [facet]: next(value) }),
+          () => keepUnderPointer(button, () => change({ [facet]: next(value) })),
           label,
           makeSpan('lens-flag-value', says(value)),
         );
