@@ -143,6 +143,17 @@ test('on a phone, selecting a task leaves the ticks in their places, so that no 
   expect(await place()).toBe(before);
 });
 
+test('on a phone, a tap on the impact of a task opens the task, not the lists to which it can be moved', async () => {
+  const page = await visit('/?demo#tasks', phoneDevice);
+  const { x, y, width, height } = await boxOf(task(page, 'Book the exam date').getByTitle('High impact'));
+  // Browsers give a press by a wide finger to the nearest thing that can be pressed.
+  const place = { x: x + width / 2, y: y + height / 2, radiusX: 12, radiusY: 12 };
+  const finger = await page.context().newCDPSession(page);
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [place] });
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.getByRole('dialog', { name: 'Book the exam date' }).waitFor();
+});
+
 test('with a mouse, a task can be moved to another list and back', async () => {
   const page = await visit('/?demo#tasks');
   await page.getByLabel('Add a task').fill('Sell the sofa #home');
