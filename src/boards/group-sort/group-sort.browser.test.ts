@@ -65,10 +65,13 @@ test('on a phone the editor is a sheet with a tab for each section', async () =>
     { id: 'list', label: 'List' },
     { id: 'swimlanes', label: 'Swimlanes' },
   ];
-  openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {} }));
+  const sorts = [...'ABCDEFGHI'].map((id) => ({ id, label: `By ${id}` }));
+  openGroupSort(anchor, () => plainModel({ shows, show: 'list', setShow: () => {}, sorts }));
   expect(buttonsNamed('Swimlanes'), 'a phone has no room for swimlanes').toEqual([]);
+  const { height } = box();
   press('Sort by');
-  expect(button('By hand')).toBeTruthy();
+  expect(button('By I')).toBeTruthy();
+  expect(box().height, 'the tabs stay where they are').toBe(height);
   press('Close');
   openGroupSort(anchor, () => plainModel());
   expect(button('Sort by').getAttribute('aria-selected'), 'opens on the last tab').toBe('true');
