@@ -40,7 +40,12 @@ function dayFigures({ store }: PlanningContext): string {
 
 function renderStep(context: PlanningContext, run: RecapRun, { step, ids }: OpenStep): HTMLElement {
   const { scope } = step;
-  const section = { ...context, run, scope };
+  const recordAnswer = (id: string, says: string) => {
+    // After its last answer, the section stays until the person goes on. The next one has other buttons at this place.
+    chosenStep.value = { runId: run.id, stepId: step.id };
+    context.store.recordDecision(run.id, scope, id, says);
+  };
+  const section = { ...context, scope, recordAnswer };
   const rows = ids.flatMap((id) => renderReviewRow(section, id) ?? []);
   return buildElement(
     'section',

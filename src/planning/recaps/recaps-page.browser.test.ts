@@ -1,5 +1,6 @@
 import '#foundation/theme.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
 import { openRoomPage } from '#kit/room-page.ts';
@@ -36,7 +37,7 @@ test('a recap shows one section at a time, and is done when it is finished', () 
       makeTask('Old thing'),
     ],
   });
-  const page = openRoomPage(store, 'recaps');
+  const room = openRoomPage(store, 'recaps');
   expect(document.querySelector('.recap-due')?.textContent).toBe('Due now');
   press('Start Daily close');
   expect([heading(), titles()]).toEqual(['Today', ['Call']]);
@@ -52,16 +53,16 @@ test('a recap shows one section at a time, and is done when it is finished', () 
   press('Mark done');
 
   // Nobody waits for anything, so that section is skipped.
-  expect(heading()).toBe('Uncategorized');
+  press('Next: Uncategorized');
   press('Leave it');
   expect(toastText()).toBe('Left as it is');
   expect(titles()).toEqual(['Idea']);
   // After a visit to another page, the recap continues where it was.
-  page.go('today');
-  page.go('recaps');
+  room.go('today');
+  room.go('recaps');
   expect(titles()).toEqual(['Idea']);
   press('Delete');
-  expect(heading()).toBe('That is all');
+  press('To the end');
   write('Note', 'Good day').dispatchEvent(new Event('change'));
   expect(store.data.recapRuns[0]?.note).toBe('Good day');
   press('Finish');
@@ -79,6 +80,7 @@ test('a note written after midnight belongs to the day that was closed', () => {
   press('Start Daily close');
   expect(heading()).toBe('Yesterday');
   press('Mark done');
+  press('To the end');
   write('Note', 'Good day');
   press('Finish');
   expect(document.querySelector('.recap-note')?.textContent).toBe('Mar 4 · Daily closeGood day');
@@ -99,11 +101,11 @@ test('after midnight, the evening before is still reviewed, and its tasks can be
   const store = storeWith(['today'], {
     tasks: [makeTask('Call', { scheduledFor: today }), makeTask('Sleep', { scheduledFor: '2026-03-05' })],
   });
-  const page = openRoomPage(store, 'recaps');
+  const room = openRoomPage(store, 'recaps');
   press('Start Daily close');
   setClock('2026-03-05T00:20:00Z');
-  page.go('today');
-  page.go('recaps');
+  room.go('today');
+  room.go('recaps');
   expect([heading(), titles()]).toEqual(['Yesterday', ['Call']]);
   press('Today');
   expect(store.data.tasks[0]?.scheduledFor).toBe('2026-03-05');
@@ -118,21 +120,37 @@ test('habits and pillars are reviewed with one press each, and a recap can be st
   press('Start Daily close');
   press('It is automatic');
   expect(store.data.habits[0]?.status).toBe('graduated');
+  press('Next: Pillars');
   press('4, Satisfied');
   expect(store.data.pillars[0]?.satisfaction).toBe(4);
   press('Stop');
   expect([store.data.recapRuns, buttonsNamed('Start Daily close').length]).toEqual([[], 1]);
   press('Undo');
-  expect(button('Finish').textContent).toBe('Finish');
+  expect(heading()).toBe('Pillars');
+});
+
+test('on a phone, no other button comes to the place of a section’s last answer', async () => {
+  await page.viewport(390, 844);
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(async () => {
+    document.documentElement.classList.remove('is-phone');
+    await page.viewport(1200, 800);
+  });
+  const tasks = [makeTask('Call', { scheduledFor: today })];
+  openRoomPage(storeWith(['waiting', 'today'], { tasks }), 'recaps');
+  press('Start Daily close');
+  const answers = document.querySelector('.recap-card .decisions')?.getBoundingClientRect();
+  press('Leave it');
+  expect(button('To the end').getBoundingClientRect().top).toBeGreaterThan(answers?.bottom ?? 844);
 });
 
 test('while test features are off, nothing leads to the settings of recaps, which are hidden then', () => {
   const store = storeWith([], { settings: { experimental: false } });
-  const page = openRoomPage(store, 'recaps');
+  const room = openRoomPage(store, 'recaps');
   press('Start Daily close');
   const texts = [toastText(), document.body.textContent];
   store.deleteRecap(store.data.recaps[0]?.id ?? '');
-  page.go('recaps');
+  room.go('recaps');
   texts.push(document.body.textContent);
   expect(texts.join()).not.toMatch(/Scheduling|Change the recaps/);
   expect(document.body.textContent).toContain('No recaps yet.');

@@ -2,7 +2,6 @@ import { monthDayOrYear, relativeDay, todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import type { GoalStatus } from '#plan/document/goal-types.ts';
-import type { RecapRun } from '#plan/document/review-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { satisfactionLabel, satisfactionLabels } from '#plan/goals/pillar-words.ts';
 import { habitReviewState } from '#plan/habits/habit-review.ts';
@@ -21,16 +20,17 @@ import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 
 /** The current section of a recap. */
 export interface ReviewContext extends PlanningContext {
-  readonly run: RecapRun;
   readonly scope: string;
+  /** Notes that something was answered about a record. */
+  readonly recordAnswer: (id: string, says: string) => void;
 }
 
 /** Applies a decision about a record, and notes it in the recap, as one undo step. Shows a toast with Undo. */
-function decide({ store, run, scope }: ReviewContext, id: string, says: string, act?: () => void): void {
+function decide({ store, recordAnswer }: ReviewContext, id: string, says: string, act?: () => void): void {
   const work = () => {
     store.batch(says, () => {
       act?.();
-      store.recordDecision(run.id, scope, id, says);
+      recordAnswer(id, says);
     });
     return says;
   };
@@ -62,10 +62,10 @@ function taskFacts({ store, scope }: ReviewContext, task: Task): string {
 }
 
 function taskRow(context: ReviewContext, id: string): HTMLElement | undefined {
-  const { store, run, scope } = context;
+  const { store, scope, recordAnswer } = context;
   const task = recordById(store.data.tasks, id);
   if (!task) return undefined;
-  const followers = { after: () => store.recordDecision(run.id, scope, id, 'Decided') };
+  const followers = { after: () => recordAnswer(id, 'Decided') };
   const leave = quietButton('Leave it', () => decide(context, id, 'Left as it is'));
   const home = buildWherePickers(store, {
     listId: task.listId,
