@@ -1,9 +1,10 @@
+import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { setClockPrefs } from '#foundation/dates.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showLayers } from '#kit/layers.ts';
 import { makeTask } from '#kit/plans.ts';
-import { press, toastText } from '#kit/screen.ts';
+import { button, press, toastText } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { RepeatRule, Task } from '#plan/document/task-types.ts';
 import { newFocusSession } from '#plan/planning/focus-session.ts';
@@ -157,14 +158,15 @@ test('there is no warning about something that has already begun', () => {
   expect(said()).not.toContain('runs into');
 });
 
-test('skipped tasks come back after all others were offered', () => {
+test('skipped tasks come back after all others were offered, by presses at the same place', () => {
   const shell = open(...['One', 'Two', 'Three', 'Four'].map((title, order) => onDay(title, { order })));
   openFocusMode(shell);
   const offered = () =>
     [...drawn().querySelectorAll('.fm-pick-title')].map(({ textContent }) => textContent).join(' ');
   const seen = [offered()];
+  const { x, y } = button('Not these? Show 3 more').getBoundingClientRect();
   for (let turn = 0; turn < 2; turn += 1) {
-    press('Not these? Show 3 more');
+    (document.elementFromPoint(x + 9, y + 9) as HTMLElement).click();
     seen.push(offered());
   }
   expect(seen).toEqual(['One Two Three', 'Four', 'One Two Three']);
