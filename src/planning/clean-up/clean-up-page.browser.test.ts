@@ -174,7 +174,13 @@ test('tasks and lists in Someday can be brought back, each as its own undo step'
   press('Show lists');
   choose('Dreams', 'Someday');
   expect(buttonsNamed('Someday')).toHaveLength(1);
-  expect(document.querySelector('.clean-up-lists')?.textContent).toContain('DreamsNot in Clean up tasks');
+  // The list keeps its place until the lists are opened again, so that the next press there is not for another one.
+  const rows = () => [...document.querySelectorAll('.clean-up-lists .decision-row-words')];
+  const texts = ['DreamsNot in Clean up tasks', 'Home1 loose end'];
+  expect(rows().map(({ textContent }) => textContent)).toEqual(texts);
+  press('Hide lists');
+  press('Show lists');
+  expect(rows().map(({ textContent }) => textContent)).toEqual(texts.reverse());
 });
 
 test('on a phone, the answers stay at the same place, where the card for all old tasks has a harmless one', async () => {

@@ -8,7 +8,11 @@ import { quietButton } from '#planning/decisions/decision-chips.ts';
 import { decisionRow } from '#planning/decisions/decision-row.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
-const areListsShown = new Signal(false);
+/**
+ * The ids of the lists as they were ordered when they were opened, or undefined while they are closed. So a list that is
+ * put into Someday stays under the pointer, instead of the next one.
+ */
+const shownOrder = new Signal<readonly string[] | undefined>(undefined);
 
 const states = [
   { id: 'active', label: 'Active' },
@@ -34,19 +38,21 @@ function listRow(store: PlanStore, { id, name, count, someday }: CleanupList): H
 
 /** The lists, each with the number of its tasks that need a decision, and the choice to put it into Someday. */
 export function renderCleanupLists(store: PlanStore): HTMLElement {
-  const isShown = areListsShown.value;
-  const flip = quietButton(`${isShown ? 'Hide' : 'Show'} lists`, () => {
-    areListsShown.value = !isShown;
+  const order = shownOrder.value;
+  const flip = quietButton(`${order ? 'Hide' : 'Show'} lists`, () => {
+    shownOrder.value = order ? undefined : listsByCleanup(store.data).map(({ id }) => id);
   });
-  flip.ariaExpanded = String(isShown);
+  flip.ariaExpanded = String(order !== undefined);
   return makeDiv(
     'clean-up-lists',
     flip,
-    isShown &&
+    order &&
       buildElement(
         'ul',
         null,
-        listsByCleanup(store.data).map((list) => listRow(store, list)),
+        listsByCleanup(store.data)
+          .sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id))
+          .map((list) => listRow(store, list)),
       ),
   );
 }
