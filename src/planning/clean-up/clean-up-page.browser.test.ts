@@ -183,6 +183,26 @@ test('tasks and lists in Someday can be brought back, each as its own undo step'
   expect(rows().map(({ textContent }) => textContent)).toEqual(texts.reverse());
 });
 
+test.each([
+  [1200, false],
+  [390, true],
+])(
+  'with a width of %i px, the question about a postponed task is where the answers before were',
+  async (width, isPhone) => {
+    await page.viewport(width, 844);
+    document.documentElement.classList.toggle('is-phone', isPhone);
+    onTestFinished(async () => {
+      document.documentElement.classList.remove('is-phone');
+      await page.viewport(1200, 800);
+    });
+    const paint = left('Paint', '2026-09-01', { createdAt: '2025-12-24T09:00:00.000Z' });
+    openRoomPage(makeStore({ tasks: [...recent.slice(0, 1), paint] }), 'reviewnow');
+    const answers = document.querySelector('.decision-answers')?.getBoundingClientRect();
+    press('Skip');
+    expect(button('Someday').getBoundingClientRect().top).toBeGreaterThan(answers?.bottom ?? 844);
+  },
+);
+
 test('on a phone, the answers stay at the same place, where the card for all old tasks has a harmless one', async () => {
   await page.viewport(360, 740);
   document.documentElement.classList.add('is-phone');
