@@ -16,7 +16,7 @@ import { calendarFramePieces, calendarOpeners } from '#calendar/enter.ts';
 import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { canReachGoogle } from '#foundation/build-settings.ts';
 import { calledLate, drawnLate } from '#foundation/ui/late.ts';
-import { goalPieces } from '#goals/enter.ts';
+import { goalPieces, hasGoalPieces } from '#goals/enter.ts';
 import { renderNoteCompose } from '#notes/cards/note-compose.ts';
 import { flushRichSave } from '#notes/editor/drafts.ts';
 import { createRichEditor } from '#notes/editor/rich-editor.ts';
@@ -93,6 +93,7 @@ registerPagePieces({
   renderTaskComposeLine,
   renderNoteComposer: renderNoteCompose,
   renderListLinkedStrip,
+  hasGoalPieces,
 } satisfies PagePieces);
 
 registerNotebookPieces({ renderLinkedStrip: renderNotebookLinkedStrip } satisfies NotebookPieces);
@@ -123,13 +124,6 @@ registerPageTools({
 } satisfies PageTools);
 
 registerBoardPieces({
-  // The page of a goal shows these, and can be the first page.
-  renderGoalMeasure: drawnLate(
-    async () => (await import('#goals/controls/goal-measure.ts')).renderGoalMeasure,
-  ),
-  renderMilestoneEditor: drawnLate(
-    async () => (await import('#goals/controls/milestone-editor.ts')).renderMilestoneEditor,
-  ),
   talkItOver: async (...details) => (await askingAbout()).askAssistantAbout(...details),
   renderBoardEvents: drawnLate(
     async () => (await import('#boards/features/board-events.ts')).renderBoardEvents,

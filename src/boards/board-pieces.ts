@@ -47,8 +47,8 @@ export interface BoardPieces {
   /** When and how often the person works on a goal. */
   renderGoalPlan?(store: PlanStore, goal: Goal): HTMLElement;
   /** The start, the current state and the target of a goal. */
-  renderGoalMeasure(goal: Goal, options: { store: PlanStore }): HTMLElement;
-  renderMilestoneEditor(store: PlanStore, goalId: string): HTMLElement;
+  renderGoalMeasure?(goal: Goal, options: { store: PlanStore }): HTMLElement;
+  renderMilestoneEditor?(store: PlanStore, goalId: string): HTMLElement;
   /** The history of a goal or project, newest first. */
   boardHistoryEntries?(store: PlanStore, board: BoardRef): readonly BoardHistoryEntry[];
   /** The coming events of a board, with a form for new ones. */

@@ -1,7 +1,5 @@
 import { registerBoardPieces } from '#boards/board-pieces.ts';
-import { aheadOfUse } from '#foundation/ahead-of-use.ts';
-import { drawnLate } from '#foundation/ui/late.ts';
-import { whenShellStarts } from '#shell/layers.ts';
+import { drawnLate, late } from '#foundation/ui/late.ts';
 import { registerPagePieces, registerPages } from '#shell/page-builders.ts';
 
 // Registers the pages and windows for goals, pillars and visions. Their code loads later, before it is used.
@@ -13,10 +11,13 @@ export async function goalPieces(): Promise<void> {
   registerPagePieces(goalPagePieces);
 }
 
-// The first page is drawn without these parts.
-whenShellStarts(() => {
-  aheadOfUse(goalPieces);
+const loadedPieces = late(async () => {
+  await goalPieces();
+  return true;
 });
+
+/** Whether these parts have loaded. Asking for them loads them. */
+export const hasGoalPieces = () => loadedPieces() === true;
 
 registerPages({
   goals: drawnLate(async () => (await import('./page/goals-page.ts')).renderGoalsPage),

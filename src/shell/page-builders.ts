@@ -80,6 +80,8 @@ export interface PagePieces {
   renderNoteComposer(store: PlanStore): HTMLElement;
   /** The items to which a list is linked. */
   renderListLinkedStrip(store: PlanStore, listId: string): HTMLElement | undefined;
+  /** Whether the parts that only the page of a goal shows have loaded. Asking for them loads them. */
+  hasGoalPieces(): boolean;
   /** A card with the progress of a goal. */
   renderGoalCard?(store: PlanStore, goal: Goal): HTMLElement;
   /** The lists that are linked to a goal. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { makeDiv } from '#foundation/ui/element.ts';
-import { makeList } from '#kit/plans.ts';
+import { makeGoal, makeList } from '#kit/plans.ts';
 import { makeStore } from '#kit/stores.ts';
 import { layoutColumns } from '#plan/pages/layout-model.ts';
 import { registerPagePieces, registerPages, type ViewHost } from './page-builders.ts';
@@ -25,7 +25,7 @@ registerPagePieces({
 const own = ({ page, query }: { page: string; query: string }) => makeDiv('', `own ${page} ${query}`);
 registerPages({ tasks: own, notes: own, settings: own, calendar: own });
 
-const store = makeStore({ lists: [makeList('Home')] });
+const store = makeStore({ lists: [makeList('Home')], goals: [makeGoal('Run')] });
 const shell = new StillShell(store, document.createElement('div'));
 
 function screenOf(page: string, query = ''): HTMLElement {
@@ -52,6 +52,13 @@ test.each([
   ['goal', 'g-gone', expect.stringMatching(/^That goal is gone/)],
 ])('the page "%s" with "%s" shows %s', (page, query, text) => {
   expect(textOf(page, query)).toEqual(text);
+});
+
+test('the page of a goal is drawn at once when all its parts have loaded, so that none pushes others down', () => {
+  registerPagePieces({ hasGoalPieces: () => false });
+  expect(textOf('goal', 'g-run')).toBe('This goal (goal:g-run) ');
+  registerPagePieces({ hasGoalPieces: () => true });
+  expect(textOf('goal', 'g-run')).toBe('This goal (goal:g-run) [usual goal]');
 });
 
 test('an arranged page shows its layout, with its width and height', () => {

@@ -175,6 +175,15 @@ function gonePage({ go }: ShellCore, word: string): HTMLElement {
   return screen;
 }
 
+/**
+ * Draws what is below the header bar. The page of a goal waits until all its parts have loaded: one that came later
+ * would push down what a person is about to press.
+ */
+function buildContent(shell: ShellCore, page: string, layout: Dashboard | null): HTMLElement {
+  if (page === 'goal' && !pagePieces.hasGoalPieces()) return makeDiv('view');
+  return layout ? layoutScreen(contextOf(shell, page, shell.query), layout) : buildView(shell, page);
+}
+
 /** Draws the current page. */
 export function buildScreen(shell: ShellCore): HTMLElement {
   const { store, current: page, query, go } = shell;
@@ -184,7 +193,7 @@ export function buildScreen(shell: ShellCore): HTMLElement {
   const isOfBlocks = hasBlockLayout(target);
   const mayBeArranged = isOfBlocks && page !== 'views' && !isRoomsOwn(page, query);
   const layout = mayBeArranged ? store.activeLayout(target) : null;
-  const screen = layout ? layoutScreen(contextOf(shell, page, query), layout) : buildView(shell, page);
+  const screen = buildContent(shell, page, layout);
 
   // Without a view, the header bar has nothing to name or change.
   const isNoView = page === 'views' && !ownView(store, query);

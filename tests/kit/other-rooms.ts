@@ -54,11 +54,10 @@ registerPagePieces({
   renderTaskComposeLine: element,
   renderNoteComposer: element,
   renderListLinkedStrip: nothing,
+  hasGoalPieces: () => true,
 } satisfies PagePieces);
 
 registerBoardPieces({
-  renderGoalMeasure: element,
-  renderMilestoneEditor: element,
   renderBoardEvents: element,
   checkInControl: element,
   talkItOver: nothing,

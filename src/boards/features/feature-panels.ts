@@ -75,9 +75,9 @@ export const measurePanel: FeaturePanel = (context) => {
   return (
     goal &&
     panel(
-      boardPieces.renderGoalMeasure(goal, { store }),
+      boardPieces.renderGoalMeasure?.(goal, { store }),
       lead('Milestones'),
-      boardPieces.renderMilestoneEditor(store, id),
+      boardPieces.renderMilestoneEditor?.(store, id),
     )
   );
 };
