@@ -139,6 +139,8 @@ test('automatic milestones become the goal’s own with the first change, and ca
   expect(goal().milestones?.at(-1)).toMatchObject({ title: 'New milestone', done: true });
   press('Use automatic');
   expect([goal().milestones, text()]).toEqual([undefined, expect.not.stringContaining('None')]);
+  press('Undo');
+  expect(goal().milestones).toHaveLength(5);
 });
 
 test('a milestone keeps its place when its value changes', () => {

@@ -4,6 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -109,7 +110,11 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
     edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
     typeOverNewest('.ms-name');
   };
-  const useAutomatic = () => store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
+  const useAutomatic = () => {
+    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
+    // A phone has no other way back to the goal's own milestones.
+    undoToast(store, 'Milestones back to automatic');
+  };
   return makeDiv(
     'ms',
     milestones.length > 0
