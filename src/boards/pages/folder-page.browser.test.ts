@@ -72,6 +72,6 @@ test('a folder can be renamed, coloured and deleted; its contents then move up o
   expect(store.boardFolders).toMatchObject([{ open: true }, {}, { name: 'New folder', parentId: 'bf-Home' }]);
   expect(page.at).toBe(`folder?${store.boardFolders[2]?.id}`);
   // Otherwise the letters of its name would be shortcuts.
-  await expect.poll(() => document.activeElement).toBeInstanceOf(HTMLInputElement);
+  await expect.poll(() => document.activeElement).toBeInstanceOf(HTMLTextAreaElement);
   expect(document.activeElement).toHaveProperty('value', 'New folder');
 });

@@ -1,3 +1,4 @@
+import '#foundation/theme.css';
 import './double-click.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -159,6 +160,22 @@ test('a text of several lines keeps them when it is renamed', async () => {
   expect(onSave.mock.calls).toEqual([['A marathon\n\nFor my heart!']]);
 });
 
+test('what is below a long name stays where it is while that is renamed, and takes the press that ends it', async () => {
+  const [onSave, onPress] = [vi.fn(), vi.fn()];
+  const label = renameableLabel('A name that goes on in a second line', '', onSave);
+  const below = buildElement('button', { onClick: onPress }, 'Below');
+  const place = makeDiv('', makeDiv('', label), below);
+  place.style.width = '160px';
+  setChildren(host, place);
+  const { top } = below.getBoundingClientRect();
+  label.click();
+  expect(below.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  document.execCommand('insertText', false, 'Short\nname');
+  await userEvent.click(below);
+  expect(onPress).toHaveBeenCalledOnce();
+  expect(onSave.mock.calls).toEqual([['Short name']]);
+});
+
 test('renaming goes on after the person was in another window, and is saved if the page is hidden meanwhile', async () => {
   const onSave = vi.fn((name: string) =>
     setChildren(
@@ -178,10 +195,10 @@ test('renaming goes on after the person was in another window, and is saved if t
   endLeftEditing();
   expect(onSave.mock.calls).toEqual([['Garden']]);
   vi.restoreAllMocks();
-  expect(host.querySelector('input')).toBeNull();
+  expect(host.querySelector('textarea')).toBeNull();
   document.dispatchEvent(new Event('visibilitychange'));
-  expect(host.querySelector('input')?.value).toBe('Garden');
-  expect(document.activeElement).toBe(host.querySelector('input'));
+  expect(host.querySelector('textarea')?.value).toBe('Garden');
+  expect(document.activeElement).toBe(host.querySelector('textarea'));
 });
 
 test('renaming goes on after a tablet was turned, which draws the page anew', async () => {
@@ -198,7 +215,7 @@ test('renaming goes on after a tablet was turned, which draws the page anew', as
   await page.viewport(820, 1180);
   draw();
   draw();
-  await vi.waitFor(() => expect(host.querySelector('input')?.value).toBe('Gar'));
+  await vi.waitFor(() => expect(host.querySelector('textarea')?.value).toBe('Gar'));
   await userEvent.keyboard('den{Enter}');
   expect(name).toBe('Garden');
 });

@@ -1,6 +1,7 @@
 import './controls.css';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
+import { afterPointerUp } from './pointer-press.ts';
 import { isPhoneWidth } from './screen-mode.ts';
 import { takeEscape } from './windows.ts';
 
@@ -159,8 +160,7 @@ function renameAgain(label: HTMLElement, className: string, name: string): void 
   const isSame = (each: HTMLElement) => each.className === className && each.textContent === name;
   (label.isConnected ? label : labels.find(isSame))?.click();
   const field = document.activeElement;
-  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
-    field.setSelectionRange(name.length, name.length);
+  if (field instanceof HTMLTextAreaElement) field.setSelectionRange(name.length, name.length);
 }
 
 /**
@@ -201,10 +201,10 @@ export function renameableLabel(
 
   label.addEventListener('click', (press) => {
     press.stopPropagation();
-    // An input would drop the line breaks of a text that has some.
-    const kind = text.includes('\n') ? 'textarea' : 'input';
-    const field: HTMLElement & Pick<HTMLInputElement, 'value' | 'select'> = buildElement(kind, {
+    // Like the name, it can have several lines. Otherwise, what is below would move when it opens and closes.
+    const field = buildElement('textarea', {
       class: `${className} inline-edit`,
+      rows: 1,
       defaultValue: text,
       placeholder,
       'aria-label': 'Name',
@@ -215,9 +215,14 @@ export function renameableLabel(
     const finish = (save: boolean, byKey: boolean) => {
       if (isOver) return;
       isOver = true;
-      field.replaceWith(label);
-      if (byKey) label.focus();
-      const typed = field.value.trim();
+      const close = () => field.replaceWith(label);
+      if (byKey) {
+        close();
+        label.focus();
+      } else afterPointerUp(close);
+      const written = field.value.trim();
+      // Names have no line breaks, also if some were pasted.
+      const typed = text.includes('\n') ? written : written.replaceAll('\n', ' ');
       if (!save || typed === text || (typed === '' && placeholder === undefined)) return;
       const changes = changesSoFar();
       onSave(typed);
@@ -255,7 +260,7 @@ export function renameableLabel(
     event.stopPropagation();
     label.click();
     // Enter leaves the focus on the name, so whoever types on must not replace it.
-    const field = document.activeElement as HTMLInputElement;
+    const field = document.activeElement as HTMLTextAreaElement;
     field.setSelectionRange(field.value.length, field.value.length);
   });
   return label;
