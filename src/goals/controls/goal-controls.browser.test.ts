@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { todayKey } from '#foundation/dates.ts';
 import { recordById } from '#foundation/records.ts';
@@ -156,6 +156,19 @@ test('a plan that another device changes stays so if its open field is left as i
   store.updateGoal('g-goal', { plan: 'Ten lessons' });
   field('The plan').blur();
   expect(goal().plan).toBe('Ten lessons');
+});
+
+test('a press on something below the plan that was just written does its own thing, too', async () => {
+  const { goal } = show(renderGoalPlan, {});
+  const below = document.body.appendChild(document.createElement('button'));
+  const onPress = vi.fn();
+  below.addEventListener('click', onPress);
+  press('+ How will you do this?');
+  await userEvent.keyboard('Two lessons');
+  await userEvent.click(below);
+  expect(onPress).toHaveBeenCalledOnce();
+  expect(goal().plan).toBe('Two lessons');
+  await expect.poll(() => buttonsNamed('Two lessons')).toHaveLength(1);
 });
 
 const reason: Draw = (store, { id }) => reasonField(store, id, '');

@@ -1,6 +1,7 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { onFieldLeft, storeAsWritten } from '#foundation/ui/fields.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
@@ -34,8 +35,13 @@ export function renderGoalPlan(store: PlanStore, { id }: Pick<Goal, 'id'>): HTML
       if (isOver) return;
       isOver = true;
       keep(isSaved ? field.value.trim() : before);
-      show();
-      if (byKey) box.querySelector('button')?.focus();
+      if (byKey) {
+        show();
+        box.querySelector('button')?.focus();
+      } else {
+        // The text is less high than the field, so what is below moves.
+        afterPointerUp(show);
+      }
     };
     const field = buildElement('textarea', {
       class: 'cmp-input goal-prose',
