@@ -21,6 +21,7 @@ registerPagePieces({
   renderTaskComposeLine: () => makeDiv('', 'add a task '),
   renderNoViewsPage: () => makeDiv('', 'no views'),
   renderListLinkedStrip: (_store, id) => makeDiv('', `links of ${id} `),
+  renderGoalListsStrip: (_store, id) => makeDiv('', `lists of ${id} `),
 });
 const own = ({ page, query }: { page: string; query: string }) => makeDiv('', `own ${page} ${query}`);
 registerPages({ tasks: own, notes: own, settings: own, calendar: own });
@@ -58,7 +59,12 @@ test('the page of a goal is drawn at once when all its parts have loaded, so tha
   registerPagePieces({ hasGoalPieces: () => false });
   expect(textOf('goal', 'g-run')).toBe('This goal (goal:g-run) ');
   registerPagePieces({ hasGoalPieces: () => true });
-  expect(textOf('goal', 'g-run')).toBe('This goal (goal:g-run) [usual goal]');
+  expect(textOf('goal', 'g-run')).toBe('This goal (goal:g-run) lists of g-run [usual goal]');
+});
+
+test('the page of a goal keeps the strip above its blocks when something there is arranged or sorted', () => {
+  const { id } = store.editableDefault('goal:g-run');
+  expect(textOf('goal', 'g-run')).toBe(`This goal (goal:g-run) lists of g-run [${id}]`);
 });
 
 test('an arranged page shows its layout, with its width and height', () => {

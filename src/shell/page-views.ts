@@ -69,7 +69,8 @@ function blocks({ store, host }: PageContext, layout: Dashboard): HTMLElement {
 
 /** The parts above the blocks. They are shown on arranged pages too. */
 function aboveBlocks(context: PageContext): Child {
-  const { store, page, query } = context;
+  const { store, page, query, go } = context;
+  if (page === 'goal') return pagePieces.renderGoalListsStrip?.(store, query, go);
   if (page === 'list' && query) return pagePieces.renderListLinkedStrip(store, query);
   if (page === 'tasks') {
     return [assignedToday(context, 'tasks'), pagePieces.renderTaskComposeLine(store, context)];
@@ -78,9 +79,8 @@ function aboveBlocks(context: PageContext): Child {
 }
 
 function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
-  const isShared = layout.target === 'goal' || layout.target === 'project';
   return makeDiv(
-    isShared ? 'view layout-view goal-page' : 'view layout-view',
+    context.page === 'goal' ? 'view layout-view goal-page' : 'view layout-view',
     aboveBlocks(context),
     blocks(context, layout),
   );
@@ -88,11 +88,10 @@ function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
 
 /** A page of blocks with its default layout. */
 function usualScreen(context: PageContext): HTMLElement {
-  const { store, page, query, go } = context;
+  const { page } = context;
   const isRecord = page === 'goal' || page === 'list';
   return makeDiv(
     isRecord ? 'view goal-page' : 'view layout-view',
-    page === 'goal' && pagePieces.renderGoalListsStrip?.(store, query, go),
     aboveBlocks(context),
     blocks(context, builtInLayout(page)),
   );

@@ -205,6 +205,7 @@ export function renameableLabel(
     const field = buildElement('textarea', {
       class: `${className} inline-edit`,
       rows: 1,
+      enterKeyHint: 'done',
       defaultValue: text,
       placeholder,
       'aria-label': 'Name',
