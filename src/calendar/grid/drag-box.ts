@@ -33,14 +33,14 @@ function keepPlace({ element, time }: GridBox): () => void {
 }
 
 /**
- * Whether a press is on the lower edge of a box, which resizes it. The edge of half an hour leaves room to take the box
- * and move it. For a finger, that needs all of it.
+ * Whether a press is on the lower edge of a box, which resizes it. The edge is below the words of an hour, by which people
+ * take the box to move it. For a finger, half an hour has no edge.
  */
 function isAtEdge({ element, resizes }: GridBox, { clientY, pointerType }: PointerEvent): boolean {
   if (!resizes) return false;
   const { bottom, height } = element.getBoundingClientRect();
-  const edge = pointerType === 'mouse' ? Math.min(7, height / 4) : Math.min(18, height - 24);
-  return clientY >= bottom - edge;
+  const edge = pointerType === 'mouse' ? 7 : Math.min(18, height - 24);
+  return clientY >= bottom - Math.min(edge, height / 4);
 }
 
 const stateClasses = ['is-lifted', 'is-dragging', 'is-linking'];

@@ -719,22 +719,31 @@ describe('dragging', () => {
     expect(start()).toBe('10:00');
   });
 
-  test('a finger can take half an hour anywhere to move it, and resizes a longer task at its lower edge', async () => {
+  test('a finger moves half an hour from anywhere and an hour by its words, and resizes the hour at its lower edge', async () => {
     const at = { scheduledFor: wednesday, scheduledStart: '09:00' };
+    const paint = { ...at, scheduledStart: '12:00', estimateMin: 60 };
     const store = makeWeek({
-      tasks: [makeTask('Report', at), makeTask('Paint', { ...at, scheduledStart: '12:00', estimateMin: 60 })],
+      tasks: [
+        makeTask('Report', at),
+        makeTask('Paint', paint),
+        makeTask('Cook', { ...paint, scheduledStart: '15:00' }),
+      ],
     });
     show(store);
-    for (const title of ['Report', 'Paint']) {
-      const edge = box(title).offsetHeight - 3;
-      const held = holdPointer(box(title), 'touch', [[60, edge]]);
+    const edgeOf = (title: string) => box(title).offsetHeight - 3;
+    const time = box('Cook').querySelector('.tg-time')?.getBoundingClientRect() ?? new DOMRect();
+    const timeOfCook = time.y + time.height / 2 - box('Cook').getBoundingClientRect().y;
+    const places = { Report: edgeOf('Report'), Paint: edgeOf('Paint'), Cook: timeOfCook };
+    for (const [title, y] of Object.entries(places)) {
+      const held = holdPointer(box(title), 'touch', [[60, y]]);
       await vi.waitFor(() => expect(box(title).matches('.is-lifted')).toBe(true));
-      held.move([60, edge + 40]);
+      held.move([60, y + 40]);
       held.lift();
     }
     expect(store.data.tasks.map(({ scheduledStart, estimateMin }) => [scheduledStart, estimateMin])).toEqual([
       ['10:00', 30],
       ['12:00', 120],
+      ['16:00', 60],
     ]);
   });
 
