@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { closeWindows } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeHabit, makeList } from '#kit/plans.ts';
-import { button, field, press, write } from '#kit/screen.ts';
+import { button, field, press, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import { zonesForDay } from '#plan/calendar/zones.ts';
 import type { TimeBlock } from '#plan/document/calendar-types.ts';
@@ -63,6 +63,26 @@ test('without any hours it shows an error and stays open', () => {
     'Pick at least one day, with a start and an end',
   );
   expect([isOpen(), store.data.timeBlocks ?? []]).toEqual([true, []]);
+});
+
+test('closing without saving discards what was entered, and Undo brings it back', () => {
+  const store = makeStore();
+  const zone = store.addTimeBlock({ name: 'Gym', date: monday, start: '07:00', end: '08:00' });
+  openZoneEditor(store, { block: zone });
+  press('Close');
+  expect(toastText()).toBeUndefined();
+
+  openZoneEditor(store, { block: zone });
+  write('Name', 'Sports');
+  press('Friday');
+  setTimes('06:00', '07:00');
+  press('Close');
+  expect([isOpen(), toastText(), heldIn(store)]).toEqual([false, 'Discarded', ['2 07:00–08:00']]);
+  press('Undo');
+  press('Save');
+  expect(store.data.timeBlocks).toMatchObject([{ name: 'Sports' }]);
+  expect(heldIn(store)).toEqual(['2 06:00–07:00', '6 06:00–07:00']);
+  expect(toastText()).toBeUndefined();
 });
 
 test('clearing a time keeps the previous one', () => {

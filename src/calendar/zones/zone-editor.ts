@@ -2,6 +2,7 @@ import './zone-editor.css';
 import type { DayKey, Weekday } from '#foundation/basic-types.ts';
 import { everyWeekday, todayKey, weekdayOf } from '#foundation/dates.ts';
 import { hueColor } from '#foundation/hue-colours.ts';
+import { sameContent } from '#foundation/plain-values.ts';
 import { latest } from '#foundation/records.ts';
 import { reactive } from '#foundation/signals.ts';
 import { huePicker } from '#foundation/ui/colours.ts';
@@ -17,7 +18,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { actionToast, undoToast } from '#foundation/ui/toasts.ts';
 import {
   groupZoneWindows,
   movedOfWindows,
@@ -93,14 +94,20 @@ function line(name: string, ...control: Child[]): HTMLElement {
   return buildElement('section', { class: 'zone-line' }, buildElement('h3', null, name), control);
 }
 
+interface ZoneOpening {
+  block?: TimeBlock | undefined;
+  seed?: ZoneSeed;
+  /** What was discarded, to go on with it. */
+  discarded?: { opened: ZoneDraft; typed: ZoneDraft };
+}
+
 /** Opens the editor for a dedicated zone, or for a new one with initial values. */
-export function openZoneEditor(
-  store: PlanStore,
-  { block, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
-): void {
+export function openZoneEditor(store: PlanStore, { block, seed = {}, discarded }: ZoneOpening = {}): void {
   const zone = block && latest(store.data.timeBlocks, block);
-  const opened = draftOf(zone, seed);
-  const draft = reactive(draftOf(zone, seed));
+  const opened = discarded?.opened ?? draftOf(zone, seed);
+  const draft = reactive(discarded?.typed ?? draftOf(zone, seed));
+  const typed = (): ZoneDraft => ({ ...draft, name: name.value });
+  let isDecided = false;
   const isBuiltIn = zone?.dns === true;
   const body = makeDiv('zone-editor');
   const refusal = buildElement('p', { class: 'name-error', role: 'alert' });
@@ -140,14 +147,14 @@ export function openZoneEditor(
   const remove = () => {
     if (!zone) return;
     store.deleteTimeBlock(zone.id);
+    isDecided = true;
     close();
     undoToast(store, `Deleted ${zone.name}`);
   };
   const save = () => {
     const current = zone && latest(store.data.timeBlocks, zone);
-    const typed = { ...draft, name: name.value };
     // Another device may have changed the zone meanwhile.
-    const next = current ? (mergeJsonValues(opened, typed, draftOf(current, seed)) as ZoneDraft) : typed;
+    const next = current ? (mergeJsonValues(opened, typed(), draftOf(current, seed)) as ZoneDraft) : typed();
     const windows = windowsOfHours(next.hours, current ? zoneWindows(current) : [], () => store.id('w'));
     const [first] = windows;
     if (!first) {
@@ -155,10 +162,11 @@ export function openZoneEditor(
       return;
     }
     saveZone(store, next, windows, first, current, seed.date);
+    isDecided = true;
     close();
   };
 
-  const name = textInput('Name, like Work or Fitness', opened.name);
+  const name = textInput('Name, like Work or Fitness', draft.name);
   name.classList.add('zone-name');
   name.ariaLabel = 'Name';
   name.addEventListener('keydown', (event) => {
@@ -175,6 +183,11 @@ export function openZoneEditor(
       : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
     body,
     ...(!zone && { focus: name }),
+    onClose: () => {
+      const left = { opened, typed: typed() };
+      if (isDecided || sameContent(left.typed, opened)) return;
+      actionToast('Discarded', 'Undo', () => openZoneEditor(store, { block, seed, discarded: left }));
+    },
   });
 }
 
