@@ -1,6 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { latest } from '#foundation/records.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
@@ -27,11 +28,13 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
     task,
     set(rule) {
       const { scheduledFor, repeat } = latest(store.data.tasks, task);
-      store.batch(rule ? 'Set how it repeats' : 'Stopped repeating', () => {
-        if (!rule) {
-          if (repeat) store.endSeries(id);
-          return;
-        }
+      if (!rule) {
+        if (!repeat) return;
+        store.endSeries(id);
+        undoToast(store, 'Stopped repeating');
+        return;
+      }
+      store.batch('Set how it repeats', () => {
         if (!scheduledFor) planFor(todayKey());
         store.setTaskRepeat(id, rule);
       });

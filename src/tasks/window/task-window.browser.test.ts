@@ -304,6 +304,32 @@ test('marking a task done closes the window, reopening it does not', () => {
   expect([milk(store)?.status, buttonsNamed('Mark done').length]).toEqual(['open', 1]);
 });
 
+test('a step, a comment and a repeat rule that were removed by mistake come back by Undo', () => {
+  const store = open({
+    scheduledFor: '2026-04-02',
+    repeat: { unit: 'week', n: 3, from: 'scheduled', days: [4] },
+    steps: [{ id: 'st-1', text: 'Bottle', done: false, order: 0 }],
+    comments: [{ id: 'cm-1', at: '2026-04-01T10:00:00Z', by: { name: 'Ana' }, text: 'The one with 3 %' }],
+  });
+  const kept = () => [milk(store)?.steps?.length, milk(store)?.repeat?.n, milk(store)?.comments?.[0]?.text];
+  const removals = [
+    () => press('Remove step: Bottle'),
+    () => press('Stop repeating'),
+    () => {
+      press('Comments 1');
+      press('Delete', document.querySelector('.th-list') ?? document);
+    },
+  ];
+  const before = kept();
+  for (const remove of removals) {
+    remove();
+    expect(kept()).not.toEqual(before);
+    press('Undo');
+    expect(kept()).toEqual(before);
+  }
+  press('Details');
+});
+
 test.each([
   ['2026-04-02T10:15:00Z', 'Done · Apr 2, 10:15 AM'],
   ['2024-04-02T10:15:00Z', 'Done · Apr 2 2024, 10:15 AM'],

@@ -33,11 +33,13 @@ export const stepOperations = {
     if (step) this.updateStep(taskId, stepId, { done: done ?? !step.done });
   },
 
-  removeStep(this: PlanStore, taskId: string, stepId: string): void {
+  /** Returns whether the step was still there. */
+  removeStep(this: PlanStore, taskId: string, stepId: string): boolean {
     const task = this.edit('tasks', taskId);
-    if (!task || !recordById(task.steps, stepId)) return;
+    if (!task || !recordById(task.steps, stepId)) return false;
     this.checkpoint('Removed a step');
     task.steps = withoutStep(task, stepId);
+    return true;
   },
 
   /** Moves a step some places up or down. */
