@@ -279,9 +279,20 @@ describe('a draft', () => {
     open(store, { anyKind: true });
     expect([kindName(), title()]).toEqual(['Note', 'Ideas']);
     press('Start over');
-    expect(title()).toBe('');
+    expect([kindName(), title()]).toEqual(['Task', '']);
     pressKey('Escape');
     expect(readCaptureDraft()).toBeUndefined();
+  });
+
+  test('can be brought back after the person has started over', async () => {
+    const store = makeStore();
+    open(store);
+    await type('Call Ann');
+    pressKey('Escape');
+    open(store);
+    press('Start over');
+    press('Undo');
+    expect(title()).toBe('Call Ann');
   });
 
   test('gives way to the first letter, and comes again until something else is left', async () => {

@@ -2,6 +2,7 @@ import { Signal } from '#foundation/signals.ts';
 import { foldSpaces } from '#foundation/text.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { trackEvent } from '#plan/document/usage-hooks.ts';
 import { readTypePrefix } from '#plan/typing/type-letters.ts';
 import type { CreateKind, NewItemOptions } from '#shell/openers.ts';
@@ -13,6 +14,7 @@ import { anchorSheetNear, type CreateFrame, closeCreateSheet, openCreateFrame } 
 import { createKindLabels, createTitlePlaceholders, NEW_LABEL } from './create-kinds.ts';
 import { canSave, saveNewItem } from './create-save.ts';
 import { DraftKeeper } from './draft-keeper.ts';
+import { saveCaptureDraft } from './drafts.ts';
 import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
@@ -268,9 +270,15 @@ class CreateSheet implements SavingSheet {
   }
 
   #startOver(): void {
-    this.#draft.startOver();
+    const discarded = this.#draft.startOver();
     this.#title.value = '';
     this.#title.focus();
+    if (!discarded) return;
+    actionToast('Discarded', 'Undo', () => {
+      closeCreateSheet();
+      saveCaptureDraft(discarded);
+      openNew(this.item.store, this.#options);
+    });
   }
 
   #addPillarFirst(): void {

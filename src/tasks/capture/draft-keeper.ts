@@ -100,11 +100,13 @@ export class DraftKeeper {
     if (this.#item.kind === offered?.kind) this.#item.kind = this.#item.options.kind;
   }
 
-  /** Empties the sheet and deletes its draft. */
-  startOver(): void {
-    const { typed, keptWords, task, event, note, goal } = this.#empty();
-    Object.assign(this.#item, { typed, keptWords, task, event, note, goal });
+  /** Empties the sheet and deletes its draft. Returns what was in it. */
+  startOver(): CaptureDraft | undefined {
+    const { kind, typed, keptWords, task, event, note, goal } = this.#empty();
+    const discarded = draftOf(this.#item);
+    Object.assign(this.#item, { kind, typed, keptWords, task, event, note, goal });
     this.keep();
+    return discarded;
   }
 
   #store(draft: CaptureDraft | undefined): void {
