@@ -35,7 +35,7 @@ export interface CaptureParts {
     store: PlanStore,
     calendarId: string,
     event: Pick<CalendarEvent, 'title' | 'date' | 'start' | 'end' | 'pillarId' | 'pillarIds' | 'reminders'> &
-      Pick<EventFields, 'newId' | 'boardId'>,
+      Pick<EventFields, 'newId' | 'boardId' | 'description'>,
   ): Promise<{ id: string }>;
   /** Syncs the calendars after a change to one of them. */
   afterWrite?(store: PlanStore, calendarId: string): unknown;

@@ -264,6 +264,31 @@ test('A letter also changes the kind of what is added to a column, which then on
   await vi.waitFor(() => expect(make).toHaveBeenCalledExactlyOnceWith('Soap'));
 });
 
+test('A task that becomes an event keeps what was chosen and written for it, and so the other way round', async () => {
+  const store = makeStore({ settings: { dayTimes: { morning: '09:00' } } });
+  const makeIt = (kind: string) => {
+    press(`Type: ${kindName()}. Change the type`);
+    press(kind);
+  };
+  open(store);
+  await type('Dentist');
+  press('Tomorrow');
+  press('+ Time');
+  press('9am');
+  await userEvent.type(field('Task description or details'), 'Bring the card');
+  makeIt('Event');
+  press('Save');
+  const dentist = { date: '2026-03-04', start: '09:00', description: 'Bring the card' };
+  await vi.waitFor(() => expect(store.data.events).toMatchObject([dentist]));
+
+  open(store, { kind: 'event' });
+  await type('Fetch the parcel');
+  press('Tomorrow');
+  makeIt('Task');
+  press('Save');
+  expect(store.data.tasks).toMatchObject([{ scheduledFor: '2026-03-04', scheduledStart: null }]);
+});
+
 test('What is left of a first word while it is being deleted does not change the kind', async () => {
   open(makeStore(), { kind: 'event' });
   await type('event Night flight{Home}{Delete}{Delete}{Delete}{Delete}');

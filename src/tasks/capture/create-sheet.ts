@@ -19,7 +19,7 @@ import { bindEnterAction } from './enter-key.ts';
 import { usualCalendarId } from './event-calendars.ts';
 import { openKindMenu } from './kind-menu.ts';
 import { newEventTime } from './new-event-time.ts';
-import { type NewItem, newItem, readTitle } from './new-item.ts';
+import { changeKind, type NewItem, newItem, readTitle } from './new-item.ts';
 import type { SavingSheet } from './saving-sheet.ts';
 import { readKinds, ShownLine } from './shown-line.ts';
 import { showUnderstood } from './understood-chips.ts';
@@ -253,7 +253,7 @@ class CreateSheet implements SavingSheet {
   }
 
   #switchKind(kind: CreateKind): void {
-    this.item.kind = kind;
+    changeKind(this.item, kind);
     this.#title.focus();
   }
 

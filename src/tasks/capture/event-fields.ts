@@ -18,6 +18,7 @@ import { linkedToRow } from './linked-to.ts';
 import { newEventTime } from './new-event-time.ts';
 import { chooseRepeat, type NewEvent } from './new-item.ts';
 import { type NewRepeatField, newRepeatRow, repeatAdder } from './repeat-field.ts';
+import { descriptionField } from './task-fields.ts';
 
 const notices: readonly [minutes: number, label: string][] = [
   [-1, 'No notification'],
@@ -126,6 +127,8 @@ export function newEventFields(view: FieldsView): Child[] {
     ),
     newRepeatRow(repeatField),
     !repeat && makeDiv('newitem-adders', repeatAdder(repeatField)),
+    // Only a task that has become an event has one here.
+    item.typed.description.trim() !== '' && descriptionField(view, 'Description'),
     linkedToRow(view, {
       pillarsNow: () => event.pillarIds ?? [],
       setPillars: (ids) => {

@@ -304,6 +304,23 @@ export function newReminder({ reminder }: NewTask, line: SmartAddResult): NewRem
   return rule ? { kind: 'rule', rule } : { kind: 'first' };
 }
 
+/** Makes a new item one of another kind. A task and an event have the same chosen day, time and repetition. */
+export function changeKind(item: NewItem, kind: CreateKind): void {
+  const { kind: before, task, event } = item;
+  const { place } = event;
+  if (before === 'task') {
+    // The place on the calendar for which the sheet was opened gives way to a typed one, unlike what was chosen.
+    event.day = task.day && task.day !== place?.day ? task.day : undefined;
+    event.start = task.time === place?.start ? undefined : task.time;
+    if (task.repeat !== undefined) chooseRepeat(event, task.repeat, task.repeatDay ?? null);
+  } else if (before === 'event') {
+    if (event.day) task.day = event.day;
+    if (event.start && !event.allDay) chooseTime(task, readTitle(item), event.start);
+    if (event.repeat !== undefined) chooseRepeat(task, event.repeat, event.repeatDay ?? null);
+  }
+  item.kind = kind;
+}
+
 /** The pillar or goal that the title suggests, unless the person has removed this link. */
 function namedLink({ unlinkedKey }: NewTask, { destination }: SmartAddResult): ItemLink | undefined {
   if (!destination || destination.kind === 'list') return undefined;

@@ -19,12 +19,14 @@ function eventFieldsOf(item: NewItem) {
   const line = readTitle(item);
   const { day, allDay, start, end } = newEventTime(item, line);
   const { notice, pillarIds, boardId } = event;
+  const { description } = item.typed;
   return {
     title: line.title || item.typed.title.trim(),
     date: day,
     start: allDay ? null : start,
     end: allDay ? null : end,
     reminders: notice < 0 ? [] : [notice],
+    ...(description.trim() && { description }),
     ...(boardId && { boardId }),
     ...(pillarIds && { pillarId: pillarIds[0] ?? null, pillarIds: [...pillarIds] }),
   };

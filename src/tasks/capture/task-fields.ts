@@ -79,12 +79,16 @@ function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
   return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
 }
 
-function description({ item }: FieldsView): HTMLElement {
+/** The field for a longer text about a new item. */
+export function descriptionField(
+  { item }: FieldsView,
+  name = 'Task description or details',
+): HTMLTextAreaElement {
   const field = buildElement('textarea', {
     class: 'cmp-input newitem-text',
     rows: 2,
     placeholder: 'Description…',
-    'aria-label': 'Task description or details',
+    'aria-label': name,
     spellcheck: true,
     value: item.typed.description,
     onInput: () => {
@@ -176,7 +180,7 @@ export function taskFields(view: FieldsView): Child[] {
           task.impact = picked;
         }),
       ),
-    description(view),
+    descriptionField(view),
     linkedToRow(
       view,
       {
