@@ -120,6 +120,21 @@ test('on a phone, everything in a window can be reached while the keyboard is op
   expect(await end()).toBeLessThan(844 - 60);
 });
 
+test('on a phone, tapping the arrow of a column again in the same place moves the column on', async () => {
+  // Low enough for the page to scroll.
+  const page = await visit('/?demo#today', { ...phoneDevice, viewport: { width: 390, height: 480 } });
+  await page.getByRole('button', { name: /^Today - / }).tap();
+  await page.getByRole('dialog', { name: 'Go to' }).getByText('Lose 30').tap();
+  const column = page.getByRole('region', { name: 'To do', exact: true });
+  await column.getByRole('textbox').tap();
+  const { x, y } = await boxOf(column.getByRole('button', { name: 'Move this column right' }));
+  const columns = () => page.locator('.bcol').evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
+  await page.touchscreen.tap(x + 20, y + 20);
+  await expect.poll(columns).toEqual(['Doing', 'To do', 'Done']);
+  await page.touchscreen.tap(x + 20, y + 20);
+  await expect.poll(columns).toEqual(['Doing', 'Done', 'To do']);
+});
+
 test('on a tablet that lies across, the line that is written stays between the toolbar and the keyboard', async () => {
   const page = await visit('/?demo#notepad?q=np-default', {
     viewport: { width: 1180, height: 820 },

@@ -183,7 +183,8 @@ export function ruleChip(label: string, rule: string, open?: (anchor: HTMLElemen
 /** A button in the head of a column that moves it. It keeps the focus, and screen readers announce the new place. */
 export function moveColumnButton(title: string, move: () => void, face: string): HTMLButtonElement {
   const onPress = () => {
-    keepUnderPointer(button, move);
+    // On a phone, the button itself only gets back to its place below the head when it has the focus again.
+    keepUnderPointer(button.closest<HTMLElement>('.bcol-head') ?? button, move);
     sayAloud(() => {
       const column = document.activeElement?.closest('.bcol');
       const columns = column?.parentElement?.querySelectorAll(':scope > .bcol');

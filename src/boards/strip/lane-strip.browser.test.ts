@@ -350,6 +350,18 @@ describe('a list with columns', () => {
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
   });
 
+  test('a column that is moved by its arrow stays under the pointer, where the next press moves it on', async () => {
+    await page.viewport(800, 800);
+    const store = home();
+    store.setListLook('l-home', { width: 'scroll' });
+    show(store);
+    const arrow = () => column('Ideas').querySelector('.bcol-move + .bcol-move') ?? main;
+    const { x } = arrow().getBoundingClientRect();
+    await userEvent.click(arrow());
+    expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
+    expect(arrow().getBoundingClientRect().x).toBe(x);
+  });
+
   test('a column can be renamed in place, and deleting it asks what should happen to its tasks', async () => {
     const store = home();
     show(store);

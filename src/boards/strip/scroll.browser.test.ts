@@ -46,7 +46,11 @@ test('columns are as high as the window allows, and keep their scroll positions 
   const saved = saveColumnScroll(main);
   draw();
   restoreColumnScroll(main, saved);
-  await vi.waitFor(() => expect([box().scrollLeft, body().scrollTop]).toEqual([500, 300]));
+  expect(box().scrollLeft).toBe(500);
+  box().scrollLeft = 600;
+  await vi.waitFor(() => expect(body().scrollTop).toBe(300));
+  await new Promise<void>(afterTwoFrames);
+  expect(box().scrollLeft, 'what was scrolled on meanwhile stays there').toBe(600);
 
   Object.assign(main.style, { height: '100px' });
   window.dispatchEvent(new Event('resize'));

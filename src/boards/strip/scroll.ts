@@ -86,21 +86,24 @@ export function saveColumnScroll(root: ParentNode): ScrollPlace[] {
 /** Restores these positions after the redraw. */
 export function restoreColumnScroll(root: ParentNode, saved: readonly ScrollPlace[]): void {
   if (saved.every(({ left, top }) => !left && !top)) return;
+  const restored = new Set<Element>();
   const put = () => {
     const parts = root.querySelectorAll(scrolling);
     saved.forEach((place, at) => {
       const part = parts[at];
       const { left, top } = place;
-      if (!part || (!left && !top)) return;
+      if (!part || restored.has(part) || (!left && !top)) return;
       // Rows that are drawn later must be there first, or there would be nothing to scroll.
       if (top) drawWaiting((waiting) => waiting.contains(part));
       if (left && part.scrollLeft !== left) part.scrollLeft = left;
       if (top && part.scrollTop !== top) part.scrollTop = top;
       places.set(part, place);
+      if (part.scrollLeft === left && part.scrollTop === top) restored.add(part);
     });
   };
   put();
-  // The columns only get their final height when they are fitted to the window, so the positions are set once more.
+  // Some columns only get their final height when they are fitted to the window, so their positions are set once more.
+  // The others may have been scrolled on by then.
   requestAnimationFrame(put);
 }
 

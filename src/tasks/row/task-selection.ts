@@ -218,7 +218,7 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
       event.preventDefault();
       event.stopPropagation();
       // The boxes of the first selection leave less room for the titles, so that rows become taller.
-      keepUnderPointer(row.querySelector<HTMLElement>('.title') ?? row, pick);
+      keepUnderPointer(row.querySelector<HTMLElement>('.tick') ?? row, pick);
       if (!wasLongPress) tellSelection();
     },
     true,
