@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { dragOver } from '#kit/drag.ts';
+import { afterTwoFrames } from './after-paint.ts';
 import { currentDragItem, makeDraggable } from './drag.ts';
 import {
   bindDropTarget,
@@ -57,6 +58,21 @@ test('a dragged row lands in the gap under the pointer, and no marker stays behi
   expect(list.textContent).toBe('bca');
   await userEvent.hover(list);
   await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
+});
+
+test('a row of columns scrolls while something is dragged to its edge, also over a long column', async () => {
+  const columns = Array.from({ length: 9 }, (_, at) => makeDiv('', row(`${at}`), makeDiv('long')));
+  for (const column of columns)
+    column.style.cssText = 'flex: none; width: 200px; padding: 0 20px; overflow-y: auto';
+  const strip = makeDiv('', columns);
+  strip.style.cssText = 'display: flex; width: 300px; height: 150px; overflow-x: auto';
+  setChildren(document.body, buildElement('style', null, '.long { height: 900px }'), strip);
+  const letGo = dragOver(strip.querySelector('.row') ?? strip, strip, { x: 0.99 });
+  await expect.poll(() => strip.scrollLeft).toBeGreaterThan(300);
+  letGo();
+  const place = strip.scrollLeft;
+  await new Promise<void>(afterTwoFrames);
+  expect(strip.scrollLeft).toBe(place);
 });
 
 test('a row can be dragged although text around it was selected before', async () => {

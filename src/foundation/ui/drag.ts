@@ -1,4 +1,5 @@
 import './drag.css';
+import { edgeScroller, scrollAround } from './edge-scroll.ts';
 import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 import { watchTouchDrags } from './touch-drag.ts';
@@ -97,6 +98,26 @@ function onPointerBack(): void {
   if (dragged) endDrag(dragged);
 }
 
+/** Scrolls rows of long columns while an item is dragged by mouse. */
+function scrollColumns({ clientX, clientY }: DragEvent): void {
+  let at = { x: clientX, y: clientY };
+  const scroll = edgeScroller(at, scrollAround);
+  const ended = new AbortController();
+  const options = { capture: true, signal: ended.signal };
+  const onMove = ({ clientX: x, clientY: y }: DragEvent) => {
+    at = { x, y };
+  };
+  document.addEventListener('dragover', onMove, options);
+  document.addEventListener('drop', () => ended.abort(), options);
+  const follow = () => {
+    if (!dragged) ended.abort();
+    if (ended.signal.aborted) return;
+    scroll(at);
+    requestAnimationFrame(follow);
+  };
+  follow();
+}
+
 /** Makes an element draggable as an item of the plan. The drag can also start on a button within it. */
 export function makeDraggable<Dragged extends HTMLElement>(
   element: Dragged,
@@ -118,6 +139,7 @@ export function makeDraggable<Dragged extends HTMLElement>(
     }
     setDragImage(element, event);
     beginDrag(element, { kind, id });
+    scrollColumns(event);
     setTimeout(() => document.addEventListener('pointermove', onPointerBack, true));
   });
   element.addEventListener('dragend', () => endDrag(element));

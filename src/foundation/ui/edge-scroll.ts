@@ -46,12 +46,12 @@ function scrollAcross(scroller: Element, step: number): void {
  * Creates the function that scrolls during a drag that began at `start`. It has to be called on every frame, and
  * returns whether anything has scrolled.
  */
-export function edgeScroller(start: Point): (at: Point) => boolean {
+export function edgeScroller(start: Point, scroll = scrollAtEdge): (at: Point) => boolean {
   let from: Point | undefined = start;
   return (at) => {
     // After the pointer has been further away, coming back to this edge is intentional.
     if (from && Math.hypot(at.x - from.x, at.y - from.y) > 2 * edgePx) from = undefined;
-    return scrollAtEdge(at, from);
+    return scroll(at, from);
   };
 }
 
@@ -67,7 +67,32 @@ function elementNear(x: number, y: number): Element | null {
   const start = left + Number.parseFloat(paddingLeft);
   const end = right - Number.parseFloat(paddingRight);
   if (x >= start && x < end) return at;
-  return document.elementFromPoint(x < start ? start + 1 : end - 1, y) ?? at;
+  const beside = document.elementFromPoint(x < start ? start + 1 : end - 1, y);
+  // A column whose content begins beyond the edge of its row is itself what is near.
+  return beside && at.contains(beside) ? beside : at;
+}
+
+const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scroll';
+
+/**
+ * Scrolls sideways what is around the innermost scrolling element near a point, and returns whether it did. This is for
+ * drags by mouse, during which browsers only scroll the innermost one: a long column, but not the row that it is in.
+ */
+export function scrollAround({ x, y }: Point, from?: Point): boolean {
+  const near = elementNear(x, y);
+  let isInnermost = near === document.elementFromPoint(x, y);
+  for (let at = near; at; at = at.parentElement) {
+    const { overflowX, overflowY } = getComputedStyle(at);
+    const isWide = scrolls(overflowX) && at.scrollWidth > at.clientWidth;
+    if (isWide && !isInnermost) {
+      const { left, right } = at.getBoundingClientRect();
+      const before = at.scrollLeft;
+      scrollAcross(at, stepAt(x, left, right, from?.x));
+      return at.scrollLeft !== before;
+    }
+    if (isWide || (scrolls(overflowY) && at.scrollHeight > at.clientHeight)) isInnermost = false;
+  }
+  return false;
 }
 
 /**
@@ -91,11 +116,10 @@ export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
     if (isBelow && top > innerHeight / 2 && right - left > innerWidth / 2) {
       pageBottom = Math.min(pageBottom, top + edgePx / 2);
     }
-    const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const before = [at.scrollLeft, at.scrollTop].join();
-    if (scrolls(overflowX) && at.scrollWidth > at.clientWidth)
+    if ((isPage || scrolls(overflowX)) && at.scrollWidth > at.clientWidth)
       scrollAcross(at, stepAt(x, left, right, from?.x));
-    if (scrolls(overflowY) && at.scrollHeight > at.clientHeight)
+    if ((isPage || scrolls(overflowY)) && at.scrollHeight > at.clientHeight)
       at.scrollTop += stepAt(y, top, bottom, from?.y);
     if ([at.scrollLeft, at.scrollTop].join() !== before) return true;
   }
