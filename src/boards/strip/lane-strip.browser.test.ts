@@ -362,6 +362,14 @@ describe('a list with columns', () => {
     expect(arrow().getBoundingClientRect().x).toBe(x);
   });
 
+  test('on a phone, columns below one another are as wide as the page, whatever their width side by side', async () => {
+    await page.viewport(390, 800);
+    const store = home();
+    store.setListLook('l-home', { width: 'scroll' });
+    show(store);
+    expect(column('Ideas').offsetWidth).toBe(main.offsetWidth);
+  });
+
   test('a column can be renamed in place, and deleting it asks what should happen to its tasks', async () => {
     const store = home();
     show(store);
