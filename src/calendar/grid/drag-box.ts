@@ -130,6 +130,14 @@ class HeldBox {
     return hours !== null && elements.includes(hours) && clientY >= top;
   }
 
+  /** The first day in sight, beside the names of the hours. Days can be scrolled away behind these. */
+  #dayBesideHours({ clientY }: Place): Element | null | undefined {
+    const names = this.#column.closest('.tg-body')?.querySelector('.tg-hour-label');
+    if (!names) return undefined;
+    const [beside] = elementsAt({ clientX: names.getBoundingClientRect().right + 2, clientY });
+    return beside?.closest('.tg-day');
+  }
+
   #move(place: Place): void {
     const { element } = this.#box;
     const shift = Math.round((this.#minuteAt(place) - this.#grabbedAt) / slotMinutes) * slotMinutes;
@@ -142,7 +150,7 @@ class HeldBox {
       this.#putBack();
       return;
     }
-    const day = under?.closest('.tg-day');
+    const day = under?.closest('.tg-day') ?? this.#dayBesideHours(place);
     if (day && day !== element.parentElement && day.parentElement === this.#column.parentElement) {
       day.append(element);
       element.style.left = '2%';

@@ -546,6 +546,16 @@ describe('dragging', () => {
     expect(task()).toEqual([wednesday, '09:00', 120]);
   });
 
+  test('onto the names of the hours moves a task to the first day beside them', () => {
+    const store = makeWeek({
+      tasks: [makeTask('Report', { scheduledFor: thursday, scheduledStart: '09:00' })],
+    });
+    show(store);
+    const { left } = main.getBoundingClientRect();
+    dragBox('Report', left - box('Report').getBoundingClientRect().left, 0, 8);
+    expect(recordById(store.data.tasks, 't-report')?.scheduledFor).toBe(tuesday);
+  });
+
   test('half an hour can be taken below its middle', () => {
     const store = makeWeek({
       tasks: [makeTask('Report', { scheduledFor: wednesday, scheduledStart: '09:00' })],
