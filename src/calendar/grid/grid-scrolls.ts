@@ -25,7 +25,8 @@ export function nowScrollTop(scroller: HTMLElement, lead?: number): number | und
 }
 
 const seenPlaces = new WeakMap<Element, { top: number; left: number }>();
-const drawnOn = new WeakMap<Element, DayKey>();
+/** The day on which a box was drawn last, and the first day that it showed. */
+const drawn = new WeakMap<Element, { today: DayKey; first: DayKey | undefined }>();
 
 /** The horizontal scroll position at which today is the first visible day. */
 const todayScrollLeft = (scroller: HTMLElement) =>
@@ -34,6 +35,7 @@ const todayScrollLeft = (scroller: HTMLElement) =>
 /**
  * A box in which a grid scrolls by itself. It starts at the current time and keeps its position through redraws. On a
  * new day it starts at the current time again, because otherwise the morning would show the hours of last evening.
+ * Another week starts with its first day, which would otherwise be out of sight if today is late in this one.
  */
 export function scrollingGrid(grid: HTMLElement): HTMLElement {
   const box = standingDiv('tg-scroll', [grid], (made) =>
@@ -42,15 +44,17 @@ export function scrollingGrid(grid: HTMLElement): HTMLElement {
     ),
   );
   const { parentElement } = box;
-  const today = todayKey();
-  const isNewDay = (drawnOn.get(box) ?? today) !== today;
-  drawnOn.set(box, today);
+  const now = { today: todayKey(), first: grid.querySelector<HTMLElement>('.tg-day')?.dataset.date };
+  const before = drawn.get(box) ?? now;
+  drawn.set(box, now);
+  const isNewDay = before.today !== now.today;
+  const areOtherDays = before.first !== now.first;
   // Elements that are moved on the page lose their scroll position.
   queueMicrotask(() => {
-    if (box.parentElement === parentElement && !isNewDay) return;
+    if (box.parentElement === parentElement && !isNewDay && !areOtherDays) return;
     const seen = isNewDay ? undefined : seenPlaces.get(box);
     box.scrollTop = seen?.top ?? nowScrollTop(box) ?? 0;
-    box.scrollLeft = seen?.left ?? todayScrollLeft(box);
+    box.scrollLeft = (areOtherDays ? undefined : seen?.left) ?? todayScrollLeft(box);
   });
   return box;
 }

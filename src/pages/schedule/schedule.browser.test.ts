@@ -188,6 +188,23 @@ test('the hours of a grid fill the height of their block, and scroll if the bloc
   expect(low.hidden()).toBeGreaterThan(100);
 });
 
+test('another week starts with its first day where not all fit side by side, and this one with today', async () => {
+  await page.viewport(390, 800);
+  const open = openSchedule({ range: 'week', shape: 'grid' });
+  const firstInSight = () => {
+    const hours = open.page.querySelector('.tg-hour-label')?.getBoundingClientRect().right ?? 0;
+    const days = [...open.page.querySelectorAll<HTMLElement>('.tg-day')];
+    return days.find((day) => day.getBoundingClientRect().left > hours - 2)?.dataset.date;
+  };
+  await expect.poll(firstInSight).toBe(wednesday);
+  // By then, the browser has told of the scrolling.
+  await new Promise(requestAnimationFrame);
+  press('Next week');
+  await expect.poll(firstInSight).toBe(nextMonday);
+  press('Today');
+  await expect.poll(firstInSight).toBe(wednesday);
+});
+
 test('a grid shows a night on both of its days', () => {
   const hours = { start: '22:00', end: '23:59', lateEnd: '32:30' };
   const night = makeEvent('Shift', tuesday, { sourceId: localCalendarId, ...hours });
