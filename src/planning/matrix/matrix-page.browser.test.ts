@@ -1,5 +1,5 @@
 import '#foundation/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { setClock } from '#kit/clock.ts';
 import { makeGoal, makeTask } from '#kit/plans.ts';
@@ -51,4 +51,16 @@ test('on a phone, a press on a square lists its items', async () => {
   press('Low, No deadline: 9, +3 beside those drawn');
   press('Long');
   expect(openTaskWindow.mock.lastCall?.[1]).toBe('t-long');
+});
+
+test('on a phone, a long list leaves room for a finger to close it', async () => {
+  const { classList } = document.documentElement;
+  classList.add('is-phone');
+  onTestFinished(() => classList.remove('is-phone'));
+  await screen.viewport(390, 800);
+  const tasks = Array.from({ length: 40 }, (_, n) => makeTask(`Prepare the quarterly report ${n}`));
+  openRoomPage(makeStore({ tasks }), 'matrix');
+  press('Low, No deadline: 40, +34 beside those drawn');
+  const { height = 0 } = document.querySelector('.row-menu')?.getBoundingClientRect() ?? {};
+  expect(innerHeight - height).toBeGreaterThan(100);
 });
