@@ -16,7 +16,8 @@ import { boardColor } from '#plan/lists/board-colour.ts';
 import { tasksOnBoard } from '#plan/lists/board-tasks.ts';
 import { boardsInFolder } from '#plan/lists/folders.ts';
 import type { PageContext } from '#shell/page-builders.ts';
-import { cells, onLeavePage, takeNewPageMark } from '#shell/shell-state.ts';
+import { onLeavePage, takeNewPageMark } from '#shell/shell-state.ts';
+import { addBoardFolder } from '#shell/sidebar/board-folder.ts';
 import { renderTaskRow } from '#tasks/row/task-row.ts';
 
 const mostTasks = 6;
@@ -58,18 +59,13 @@ function folderCard({ store, go }: PageContext, board: BoardEntry): HTMLElement 
   );
 }
 
-function folderActions({ store, go }: PageContext, { id, hue = plainHue }: BoardFolder): HTMLElement {
+function folderActions(context: PageContext, { id, hue = plainHue }: BoardFolder): HTMLElement {
+  const { store, go } = context;
   const flipHues = () => {
     areHuesOpen.value = !areHuesOpen.value;
   };
   const colour = makeButton('mini-btn', flipHues, dot(hueTone(hue, '62% 55%')), 'Color');
   colour.ariaExpanded = String(areHuesOpen.value);
-  const addInside = () => {
-    const { id: inner } = store.addBoardFolder('New folder', id);
-    store.updateBoardFolder(id, { open: true });
-    cells.newPageMarks.add(inner);
-    go('folder', inner);
-  };
   const remove = () => {
     store.deleteBoardFolder(id);
     go('today');
@@ -78,7 +74,7 @@ function folderActions({ store, go }: PageContext, { id, hue = plainHue }: Board
   return makeDiv(
     'folder-actions',
     colour,
-    makeButton('mini-btn', addInside, '+ Sub-folder'),
+    makeButton('mini-btn', () => addBoardFolder(context, id), '+ Sub-folder'),
     confirmButton({
       label: 'Delete folder',
       confirm: 'Delete it',

@@ -23,10 +23,11 @@ function renderFolderRename({ store }: ShellCore, { id, name }: BoardFolder): HT
   );
 }
 
-/** Creates a folder, optionally within another one, and opens its page. */
-export function addBoardFolder({ store, go }: ShellCore, parentId?: string): void {
+/** Creates a folder, optionally within another one, and opens its page, where its name is typed next. */
+export function addBoardFolder({ store, go }: Pick<ShellCore, 'store' | 'go'>, parentId?: string): void {
   const { id } = store.addBoardFolder('New folder', parentId);
   if (parentId) store.updateBoardFolder(parentId, { open: true });
+  cells.newPageMarks.add(id);
   go('folder', id);
 }
 

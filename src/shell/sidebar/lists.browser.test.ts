@@ -9,6 +9,7 @@ import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { ShellCore } from '#shell/shell-core.ts';
+import { takeNewPageMark } from '#shell/shell-state.ts';
 import { leaveFieldWithPage } from '#shell/typing.ts';
 
 beforeEach(() => page.viewport(1100, 900));
@@ -140,6 +141,13 @@ test("the sidebar shows only lists that aren't hidden, and archived ones can be 
   press('Bring Old back to the sidebar');
   expect(lists(shell)).toEqual(['Always', 'Busy', 'Old']);
   expect(store.data.lists.at(-1)?.archivedAt).toBeUndefined();
+});
+
+test('a new folder opens on its page, where its name is typed next', () => {
+  const { shell, store } = openFrame();
+  press('New folder');
+  expect(shell.query).toBe(store.boardFolders[0]?.id);
+  expect(takeNewPageMark(shell.query)).toBe(true);
 });
 
 test('a space shows only folders with something of its own', () => {
