@@ -9,7 +9,6 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { renderGlyph } from '#foundation/ui/glyph.ts';
 import { emptyText } from '#foundation/ui/page-text.ts';
-import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import type { BoardEntry, BoardFolder } from '#plan/document/board-types.ts';
 import { boardColor } from '#plan/lists/board-colour.ts';
@@ -136,10 +135,6 @@ export function renderFolderPage(context: PageContext): HTMLElement {
         boards.map((board) => folderCard(context, board)),
       ),
     inner.length + boards.length === 0 &&
-      emptyText(
-        isPhoneWidth()
-          ? 'Nothing in it yet. Pick this folder in the settings of a list.'
-          : 'Nothing in it yet. Drag lists and goals onto the folder in the sidebar.',
-      ),
+      emptyText('Nothing in it yet. Pick this folder in the settings of a list.'),
   );
 }
