@@ -230,10 +230,7 @@ test('a two-step button acts on the second press, and is disarmed by Escape, Kee
   const ways = [
     () => press('Keep'),
     () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true })),
-    () =>
-      host.lastElementChild?.dispatchEvent(
-        new PointerEvent('pointerdown', { bubbles: true, composed: true }),
-      ),
+    () => press('Other'),
   ];
   for (const giveUp of ways) {
     press('Delete');
@@ -253,6 +250,15 @@ test.each(['left', 'right'])('a double click at the %s of a two-step button only
   setChildren(host, confirmButton({ label: 'Clear', confirm: 'Go', key: side, onConfirm }));
   await userEvent.dblClick(host.querySelector('button') ?? host);
   expect([host.textContent, onConfirm.mock.calls.length]).toEqual(['GoKeep', 0]);
+});
+
+test('a press beside an armed button hits what it is on, although that moves when the button is disarmed', async () => {
+  const onPress = vi.fn();
+  const other = buildElement('button', { onClick: onPress }, 'Other');
+  setChildren(host, deleteButton(), other);
+  await userEvent.click(host.querySelector('button') ?? host);
+  await userEvent.click(other);
+  expect([host.textContent, onPress.mock.calls.length]).toEqual(['DeleteOther', 1]);
 });
 
 test('a redraw keeps a two-step button armed for a minute from the first press, and arms no other', () => {
