@@ -18,15 +18,24 @@ interface MilestoneRow {
   milestone: MilestoneState;
 }
 
-/** Changes the current milestones of a goal as one undo step. Automatic milestones become the goal's own by that. */
+/**
+ * Changes the current milestones of a goal as one undo step. Automatic milestones become the goal's own by that, and with
+ * null they return. Returns false if the goal is gone.
+ */
 function edit(
   { store, goal }: Omit<MilestoneRow, 'milestone'>,
   says: string,
-  change: (milestones: GoalMilestone[]) => GoalMilestone[],
-): void {
+  change: (milestones: GoalMilestone[]) => GoalMilestone[] | null,
+): boolean {
   const current = recordById(store.data.goals, goal.id);
-  if (!current) return;
+  if (!current) return false;
   store.setGoalMilestones(goal.id, change(copyMilestonesOf(current)), says);
+  return true;
+}
+
+/** Makes a change that deletes what somebody may have written, and offers to bring it back. */
+function discard(...[row, says, change]: Parameters<typeof edit>): void {
+  if (edit(row, says, change)) undoToast(row.store, says);
 }
 
 function change(row: MilestoneRow, changes: Partial<GoalMilestone>, says = 'Changed a milestone'): void {
@@ -81,7 +90,7 @@ function valueField(row: MilestoneRow, unit: string): HTMLInputElement {
 function milestoneRow(row: MilestoneRow): HTMLElement {
   const { store, goal, milestone } = row;
   const { id, title, reached, pinned } = milestone;
-  const removeIt = () => edit(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id));
+  const removeIt = () => discard(row, 'Deleted a milestone', (all) => all.filter((each) => each.id !== id));
   const remove = removeButton(`Delete milestone ${title}`, removeIt, {
     className: 'icon-btn ms-x',
     title: 'Delete milestone',
@@ -110,11 +119,7 @@ export function renderMilestoneEditor(store: PlanStore, goalId: string): HTMLEle
     edit({ store, goal }, 'Added a milestone', (all) => [...all, milestone]);
     typeOverNewest('.ms-name');
   };
-  const useAutomatic = () => {
-    store.setGoalMilestones(goalId, null, 'Milestones back to automatic');
-    // A phone has no other way back to the goal's own milestones.
-    undoToast(store, 'Milestones back to automatic');
-  };
+  const useAutomatic = () => discard({ store, goal }, 'Milestones back to automatic', () => null);
   return makeDiv(
     'ms',
     milestones.length > 0

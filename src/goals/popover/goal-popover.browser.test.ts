@@ -137,13 +137,33 @@ test.each([
   expect(JSON.stringify(goal())).toContain('"Run 10 km"');
 });
 
+const books = { kind: 'quantity', start: 0, current: 0, target: 24, unit: 'books' } as GoalMeasure;
+
 test('after a photo was added, the button for changing it is in sight and has the focus', async () => {
-  openGoal({ measure: { kind: 'quantity', start: 0, current: 0, target: 24, unit: 'books' } as GoalMeasure });
+  openGoal({ measure: books });
   await userEvent.click(button('Add a photo'));
   await userEvent.keyboard('https://pictures.test/boat.png{Enter}');
   await expect.poll(() => document.activeElement?.textContent).toBe('Change photo');
   const { bottom = Number.NaN } = document.activeElement?.getBoundingClientRect() ?? {};
   expect(bottom).toBeLessThanOrEqual(button('Save').getBoundingClientRect().top);
+});
+
+const truths = ['A boat', 'A crew'].map((text) => ({ id: text, text, met: false }));
+
+test.each<[string, Partial<Goal>]>([
+  ['Delete milestone Sail at night', {}],
+  ['Use automatic', { measure: books }],
+  ['Remove “A boat”', { measure: { kind: 'criteria', criteria: truths } as GoalMeasure }],
+  ['Remove', { photo: { url: 'data:,boat' } }],
+])('what “%s” takes from a goal can be brought back', (name, fields) => {
+  const milestones = [{ id: 'ms-1', title: 'Sail at night', date: null, value: null, done: false }];
+  const { goal } = openGoal({ milestones, ...fields });
+  const contents = () => [goal()?.measure, goal()?.milestones, goal()?.photo];
+  const before = contents();
+  press(name);
+  expect(contents()).not.toEqual(before);
+  press('Undo');
+  expect(contents()).toEqual(before);
 });
 
 test('a deleted goal can be restored from the toast', () => {

@@ -128,12 +128,14 @@ test('removing and moving a photo leaves those alone that have come while someth
   expect(vision()).toMatchObject({ photo: green, photos: [green, blue, red] });
 });
 
-test('a double click removes only the photo that was shown, and goes on by two photos', async () => {
+test('a double click removes only the photo that was shown, which can be brought back', async () => {
   const { vision } = openVision({ photo: red, photos: [red, green, blue] });
   await userEvent.dblClick(button('Next photo'));
   expect(shownPhoto()).toBe(blue?.url);
   await userEvent.dblClick(button('Remove this photo'));
   expect(vision()?.photos).toEqual([red, green]);
+  press('Undo');
+  expect(vision()?.photos).toEqual([red, green, blue]);
 });
 
 test('a vision without photos can have an icon', () => {
