@@ -1,3 +1,4 @@
+import type { Impact } from '#foundation/basic-types.ts';
 import { dateKeyOf, monthDayOrYear } from '#foundation/dates.ts';
 import { computed } from '#foundation/signals.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
@@ -18,15 +19,13 @@ import { goalMoveKeys, placeGoal } from './move-goal.ts';
 import { clearSelection, selectedGoalId } from './page-state.ts';
 
 function impactControl(store: PlanStore, goal: Goal): HTMLElement | false {
-  return (
-    impactEnabled(store.data) &&
-    makeDiv(
-      'goal-line-impact',
-      impactSegments(impactOf(goal), (impact) => {
-        store.batch('Changed the impact', () => store.updateGoal(goal.id, { impact }));
-      }),
-    )
-  );
+  if (!impactEnabled(store.data)) return false;
+  const change = (impact: Impact) =>
+    store.batch('Changed the impact', () => store.updateGoal(goal.id, { impact }));
+  // In goals that are sorted or grouped by impact, the row moves.
+  const pick = (impact: Impact) => keepUnderPointer(control, () => change(impact));
+  const control = makeDiv('goal-line-impact', impactSegments(impactOf(goal), pick));
+  return control;
 }
 
 /** The row of a goal: the parts that all rows share, and the given ones. */

@@ -8,7 +8,7 @@ import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.
 import { openRoomPage } from '#kit/room-page.ts';
 import { button, press, pressKey, toastText, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
-import type { PlanSettings } from '#plan/document/settings-types.ts';
+import type { PlanSettings, SomedaySetup } from '#plan/document/settings-types.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
 import { renderGoalsPage } from './goals-page.ts';
@@ -157,17 +157,21 @@ test('the details of a goal show its habits and tasks, and another press closes 
   expect(side()).toBeNull();
 });
 
-test('a pressed row stays in its place, although beside the details the rows above it are taller', async () => {
+test.each<[string, SomedaySetup, (line: HTMLElement) => void]>([
+  ['beside the details the rows above it are taller', {}, (line) => line.click()],
+  ['its new impact puts it into another group', { group: 'impact' }, (line) => press('High', line)],
+])('a pressed row stays under the pointer, although %s', async (_, goalsSomeday, pressIt) => {
   await screen.viewport(880, 700);
-  const { line } = openGoals();
+  const { line } = openGoals({ goalsSomeday });
   const main = line('Draw').closest('main') as HTMLElement;
-  Object.assign(main.style, { display: 'block', height: '400px', overflow: 'auto' });
+  Object.assign(main.style, { display: 'block', height: '400px', overflow: 'auto', paddingBottom: '400px' });
   main.scrollTo(0, 200);
-  const top = () => line('Draw').getBoundingClientRect().top;
-  const before = top();
-  line('Draw').click();
-  expect(document.querySelector('.goal-side')).not.toBeNull();
-  expect(top()).toBeCloseTo(before, -1);
+  const place = () => line('Draw').getBoundingClientRect().top;
+  const way = () => place() + main.scrollTop;
+  const [before, wayBefore] = [place(), way()];
+  pressIt(line('Draw'));
+  expect(way()).not.toBeCloseTo(wayBefore, -1);
+  expect(place()).toBeCloseTo(before, -1);
 });
 
 test('on a narrow page, the details stand below the list, and the page scrolls to them, also for a key', async () => {
