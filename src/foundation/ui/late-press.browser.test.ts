@@ -19,14 +19,18 @@ const show = (...names: string[]) => {
   setChildren(main, column);
 };
 
-/** Presses what is at the place of a row. */
-function pressAt(index: number): void {
+/** Presses what is at the place of a row, and moves it a little. Returns whether it can be dragged. */
+function pressAt(index: number): boolean {
   const { x, y } = main.getBoundingClientRect();
   const at = { clientX: x + 5, clientY: y + 30 * index + 15 };
   const target = document.elementFromPoint(at.clientX, at.clientY);
-  for (const type of ['pointerdown', 'pointerup', 'click']) {
-    target?.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, cancelable: true, detail: 1 }));
-  }
+  const happens = (type: string) =>
+    target?.dispatchEvent(new PointerEvent(type, { ...at, bubbles: true, cancelable: true, detail: 1 })) ??
+    false;
+  happens('pointerdown');
+  const isDragged = happens('dragstart');
+  for (const type of ['pointerup', 'click']) happens(type);
+  return isDragged;
 }
 
 beforeEach(async () => {
@@ -43,7 +47,7 @@ beforeEach(async () => {
 
 test('a press does nothing where another row has just come, and counts everywhere else', () => {
   drawUnexpected(() => show('Sail', 'Draw', 'Swim'));
-  for (const index of [0, 1, 2]) pressAt(index);
+  expect([0, 1, 2].map(pressAt)).toEqual([true, false, false]);
   expect(pressed.mock.calls).toEqual([['Sail']]);
   drawUnexpected(() => show('Sail', 'Sing', 'Draw', 'Swim'));
   for (const index of [1, 3]) pressAt(index);

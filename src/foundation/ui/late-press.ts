@@ -1,4 +1,4 @@
-import { endPress } from './pointer-press.ts';
+import { afterPointerUp, endPress } from './pointer-press.ts';
 
 /** How long a hand can still be on its way to what it has seen, in milliseconds. */
 const onWayMs = 500;
@@ -26,7 +26,7 @@ let openedAt = Number.NEGATIVE_INFINITY;
 
 /**
  * Draws changes that the person doesn't expect now, for example after a sync. If this moves another row to where they
- * are about to press, the press does nothing.
+ * are about to press, the press does nothing, and drags nothing.
  */
 export function drawUnexpected(draw: () => void): void {
   if (isRecent({ at: openedAt })) {
@@ -51,6 +51,17 @@ export function expectNewPage(): void {
   openedAt = performance.now();
 }
 
+/** Keeps the current press from dragging what is under it. */
+function dragNothing(): void {
+  const isOver = new AbortController();
+  const stop = (event: DragEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener('dragstart', stop, { capture: true, signal: isOver.signal });
+  afterPointerUp(() => isOver.abort());
+}
+
 function endLatePress({ target, clientX: x, clientY: y }: PointerEvent): void {
   const isHere = ({ box }: Places[number]) =>
     x >= box.left && x < box.right && y >= box.top && y < box.bottom;
@@ -61,7 +72,10 @@ function endLatePress({ target, clientX: x, clientY: y }: PointerEvent): void {
   };
   const was = recent().map(movedAway).find(Boolean);
   const row = target instanceof Element && target.closest(rows);
-  if (was && row && !row.closest(`[data-record="${CSS.escape(was)}"]`)) endPress();
+  if (was && row && !row.closest(`[data-record="${CSS.escape(was)}"]`)) {
+    endPress();
+    dragNothing();
+  }
 }
 
 if (typeof document !== 'undefined') {
