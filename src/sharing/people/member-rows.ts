@@ -1,5 +1,6 @@
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
+import { SignalSet } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
 import {
@@ -29,26 +30,36 @@ export function fixedRow(name: string, role: string): HTMLElement {
   );
 }
 
-let lastChange: Promise<unknown> = Promise.resolve();
+let lastChange: Promise<void> = Promise.resolve();
 
 /** Changes members one after the other. Each change starts from the latest state of the member. */
 function changeMember(
   engine: ShareEngine,
   { id, share_id: shareId }: ShareMember,
   change: (member: ShareMember) => Promise<void>,
-): void {
+): Promise<void> {
   const changeNow = async () => {
     const member = recordById([...engine.membersOf(shareId), ...engine.formerOf(shareId)], id);
     if (member) await change(member);
   };
   lastChange = lastChange.then(changeNow).catch(sayRefused);
+  return lastChange;
 }
 
+/** The ids of members who are being removed. Until the account has answered, they are still there. */
+const leaving = new SignalSet<string>();
+
 function removeButton(engine: ShareEngine, member: ShareMember, title: string): HTMLElement {
+  const { id } = member;
+  const isLeaving = leaving.has(id);
   const remove = () => {
-    changeMember(engine, member, (current) => engine.removeMember(current));
+    leaving.add(id);
+    void changeMember(engine, member, (current) => engine.removeMember(current)).finally(() =>
+      leaving.delete(id),
+    );
   };
-  const button = makeButton('mini-btn', remove, 'Remove');
+  const button = makeButton('mini-btn', remove, isLeaving ? 'Removing…' : 'Remove');
+  button.disabled = isLeaving;
   button.title = button.ariaLabel = title;
   return button;
 }

@@ -91,6 +91,7 @@ test('a member is removed, a former one invited again, and everybody loses the l
   expect(sharedWith('list', 'l-home')).toBe(2);
   write('Email', 'half-typed');
   press('Remove ben@example.org');
+  expect(says()).toContain('Removing…');
   await vi.waitFor(() => expect(says()).toContain('People · 1'));
   expect(document.activeElement, 'who types goes on typing').toBe(field('Email'));
   expect(field('Email').value).toBe('half-typed');
