@@ -1,6 +1,7 @@
 import { openColumnSettings } from '#boards/open-column-settings.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { recordById } from '#foundation/records.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, removeLaneFrom, stepLaneIn } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
@@ -10,9 +11,9 @@ import { laneSummaries } from '#plan/sharing/share-state.ts';
 /** The functions that read and change the columns of a shared list. */
 export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
   const lanes = () => sharedBoardLanes(engine.share(shareId)?.meta?.lanes);
-  const set = (changed: readonly Lane[]) => {
+  const set = (changed: readonly Lane[]): Promise<boolean> => {
     const summaries = laneSummaries(changed).map((lane, order) => ({ ...lane, order }));
-    void engine.setLook(shareId, { lanes: summaries });
+    return engine.setLook(shareId, { lanes: summaries });
   };
   return {
     lanes,
@@ -21,10 +22,20 @@ export function sharedLaneEditor(engine: ShareEngine, shareId: string) {
     move(laneId: string, step: -1 | 1) {
       const known = lanes();
       const moved = stepLaneIn(known, laneId, step);
-      if (moved.some((lane, at) => lane.id !== known[at]?.id)) set(moved);
+      if (moved.some((lane, at) => lane.id !== known[at]?.id)) void set(moved);
     },
-    /** Removes a column. Its tasks stay on the list. The last column can't be removed. */
-    remove: (laneId: string) => set(removeLaneFrom(lanes(), laneId)),
+    /**
+     * Removes a column, and offers to put it back with the tasks that it had. These stay on the list. The last column
+     * can't be removed.
+     */
+    async remove(laneId: string) {
+      const known = lanes();
+      const lane = recordById(known, laneId);
+      if (!lane || known.length === 1 || !(await set(removeLaneFrom(known, laneId)))) return;
+      const isGone = () => !recordById(lanes(), laneId);
+      const putBack = () => void set(lanes().toSpliced(known.indexOf(lane), 0, lane));
+      actionToast(`Removed “${lane.name}”`, 'Undo', putBack, isGone);
+    },
   };
 }
 

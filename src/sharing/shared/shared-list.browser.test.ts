@@ -523,6 +523,17 @@ test('a co-owner can remove all columns but the last', async () => {
   expect(buttonsNamed('Delete column')).toEqual([]);
 });
 
+test('a column that a co-owner has removed can be put back, with its tasks', async () => {
+  await openList({ role: 'coowner' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  const labels = () => [...document.querySelectorAll('.bcol')].map(({ ariaLabel }) => ariaLabel);
+  press('Remove To buy. Nothing in it is deleted.');
+  await expect.poll(toastText).toContain('Removed “To buy”');
+  expect(labels()).toEqual(["Doesn't fit", 'Now', 'Done']);
+  press('Undo');
+  await expect.poll(labels).toEqual(['To buy', 'Now', 'Done']);
+  expect(column('To buy').textContent).toContain('Tent');
+});
+
 test('columns stay folded, and keep showing their done tasks', async () => {
   const done = ['Bread', 'Milk'].map((title) => makeRecord('s', title, { laneId: 'buy', status: 'done' }));
   const { store, page } = await openList({}, done);
