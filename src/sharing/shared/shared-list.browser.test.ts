@@ -190,6 +190,12 @@ test('a screen reader tells whose tick has the focus, and which task was ticked'
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('Marked done: Tent');
 });
 
+test('who deletes a task by one press reads which one it was', async () => {
+  await openList({ role: 'coowner' }, [makeRecord('s', 'Tent', { laneId: 'buy' })]);
+  press('Delete: Tent');
+  await expect.poll(toastText).toBe('Deleted “Tent”');
+});
+
 test('a task can be dragged on right after it was ticked', async () => {
   const tent = makeRecord('s', 'Tent', { laneId: 'now', scheduledFor: todayKey() });
   const { find } = await openList({}, [tent]);

@@ -2,12 +2,14 @@ import '#tasks/row/task-row.css';
 import { columnKeys } from '#boards/strip/keys.ts';
 import type { ShareEngine } from '#cloud/sharing/share-engine.ts';
 import { clockText, relativeDay, todayKey } from '#foundation/dates.ts';
+import { cutText } from '#foundation/text.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { impactChip } from '#foundation/ui/impact-cube.ts';
 import { settledPart } from '#foundation/ui/parts.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
+import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { wholeCardOpener } from '#foundation/ui/whole-card.ts';
 import type { SharedTask } from '#plan/sharing/share-state.ts';
 import { assigneeChip } from '#sharing/people/assignee-face.ts';
@@ -82,11 +84,11 @@ function drawSharedTaskRow(
 
   const titleButton = makeButton('title', open, makeSpan('title-t', title));
   titleButton.title = 'Open';
-  const remove = makeButton(
-    'icon-btn danger',
-    () => void engine.deleteTask(shareId, id),
-    buildIcon(iconPaths.release, 13),
-  );
+  const deleteNow = async () => {
+    // Only the owner can bring it back, so the person must know which task it was.
+    if (await engine.deleteTask(shareId, id)) showPlainToast(`Deleted “${cutText(title, 40)}”`);
+  };
+  const remove = makeButton('icon-btn danger', () => void deleteNow(), buildIcon(iconPaths.release, 13));
   remove.title = 'Delete';
   remove.ariaLabel = `Delete: ${title}`;
   const grip = buildElement('span', { class: 'task-grip', 'aria-hidden': 'true' }, '⠿');
