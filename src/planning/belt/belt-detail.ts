@@ -1,7 +1,6 @@
 import { recordById } from '#foundation/records.ts';
 import { buildElement, type Child, setChildren } from '#foundation/ui/element.ts';
 import { effect } from '#foundation/ui/parts.ts';
-import { glideTo } from '#foundation/ui/reduced-motion.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { BeltBasis } from '#plan/planning/belt/belt-settings.ts';
 import { openScreen } from '#shell/openers.ts';
@@ -104,13 +103,15 @@ export function forgetDetail(): void {
   hovered = [];
 }
 
+/** Whether the card can be seen. In a small window, it is below the belt. */
+export function isDetailInSight(): boolean {
+  return !!shown && shown.card.getBoundingClientRect().top < window.innerHeight - 100;
+}
+
 /** Selects a task, so that the card shows it until another one is selected. */
 export function selectInDetail(id: string): void {
   beltState.selectedId = id;
   beltState.stage?.markSelected(id);
   hovered = [];
   shown?.fill();
-  const { top = 0 } = shown?.card.getBoundingClientRect() ?? {};
-  // In a small window, the card is below the belt.
-  if (top > window.innerHeight - 100) glideTo(shown?.card, 'nearest');
 }

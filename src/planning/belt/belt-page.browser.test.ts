@@ -250,6 +250,17 @@ test('hovering a block redraws only the detail card, and not while the person ty
 });
 
 test.each([
+  ['beside the belt, where the card has room', 960, true],
+  ['in its window, where the card would be below', 880, false],
+])('a pressed task is shown %s', async (_where, width, isInCard) => {
+  await screen.viewport(width, 800);
+  open(tasks(planned('Call', 1)));
+  block('Call').click();
+  expect(!!document.querySelector('.pb-detail .tw-title')).toBe(isInCard);
+  expect(openTaskWindow).toHaveBeenCalledTimes(isInCard ? 0 : 1);
+});
+
+test.each([
   ['never', undefined, 0],
   ['three days ago', inDays(-3), 3],
   ['long ago', inDays(-45), 30],

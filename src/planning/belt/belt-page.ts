@@ -27,7 +27,13 @@ import { onLeavePage } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { applyBeltDrop } from './apply-drop.ts';
 import { beltBlockTitle, type DrawnBlock } from './belt-block.ts';
-import { forgetDetail, hoverInDetail, renderBeltDetail, selectInDetail } from './belt-detail.ts';
+import {
+  forgetDetail,
+  hoverInDetail,
+  isDetailInSight,
+  renderBeltDetail,
+  selectInDetail,
+} from './belt-detail.ts';
 import { renderBeltDrawer } from './belt-drawer.ts';
 import { renderBeltScene } from './belt-scene.ts';
 import { beltRuns, beltState, type DrawerKind, openDrawers } from './belt-state.ts';
@@ -158,8 +164,11 @@ export function renderPriorityBelt({ store }: Pick<PageContext, 'store'>): HTMLE
   const today = todayKey();
   runSinceSeen(store, today);
   const isPhone = isPhoneWidth();
-  // A phone has no room for the detail card, so a press opens the task's window instead.
-  const select = (id: string) => (isPhone ? openScreen('openTaskWindow', store, id) : selectInDetail(id));
+  // Where the detail card has no room beside the belt, a press opens the task's window instead.
+  const select = (id: string) => {
+    if (isPhone || !isDetailInSight()) openScreen('openTaskWindow', store, id);
+    else selectInDetail(id);
+  };
   const run = () => {
     beltState.runDays ??= 1;
     beltRuns.note();
