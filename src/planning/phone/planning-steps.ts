@@ -138,7 +138,10 @@ export function renderPlanningSteps(
   if (step === 'done') {
     return makeDiv(
       'steps',
-      renderPlannedCard(() => go('today')),
+      renderPlannedCard(
+        () => go('today'),
+        () => goToStep('calendar'),
+      ),
     );
   }
   return makeDiv(
