@@ -1,7 +1,7 @@
 import { followPointer } from '#calendar/grid/follow-pointer.ts';
 import { beltPositionToDays } from '#plan/planning/belt/belt-days.ts';
 import { type BeltDrop, keepsBeltDate } from '#plan/planning/belt/belt-drops.ts';
-import { beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
+import { type BeltItem, beltBlockLength } from '#plan/planning/belt/belt-layout.ts';
 import { type BeltLook, type DrawnBlock, standingWords } from './belt-block.ts';
 import type { BeltPoint } from './belt-space.ts';
 import type { BeltStage, WindowPlace } from './belt-stage.ts';
@@ -36,6 +36,16 @@ export function dropWords(
   return count > 1 ? `${count} tasks: ${words()}` : words();
 }
 
+/**
+ * The drop of a block on a belt. No hand moves it exactly across, so in another row it keeps its date until it was moved
+ * along by its own length.
+ */
+function dropOnBelt({ place, row }: BeltItem, target: BeltDrop & { to: 'belt' }): BeltDrop {
+  const from = place + beltBlockLength / 2;
+  const isAcross = target.impact !== row.impact && Math.abs(target.place - from) < beltBlockLength;
+  return { ...target, from, ...(isAcross && { place: from }) };
+}
+
 /** Makes a block draggable by mouse, pen or finger. A press without dragging calls `press`. */
 export function bindBlockDrag(
   stage: BeltStage,
@@ -60,7 +70,7 @@ export function bindBlockDrag(
       const target: BeltDrop | undefined = stage.isOverBasket(at)
         ? { to: 'trash' }
         : stage.space.dropAt([foot[0] + to[0] - from[0], foot[1] + to[1] - from[1]]);
-      drop = target?.to === 'belt' ? { ...target, from: item.place + beltBlockLength / 2 } : target;
+      drop = target?.to === 'belt' ? dropOnBelt(item, target) : target;
       element.style.translate = stage.space.shift(way);
       stage.feet.set(block.key, [foot[0] + way[0], foot[1] + way[1]]);
       stage.showTarget(drop, placed);

@@ -104,12 +104,12 @@ test('a block is dragged to another day and row, and its Undo takes back only th
   ]);
 });
 
-test('a block that others have pushed back keeps its day when it is dragged straight across', () => {
+test('a block that others have pushed back keeps its day when a hand drags it across', () => {
   const store = open(tasks(planned('One', 0), planned('Two', 0), planned('Three', 0)));
   const from = footOf('Three');
   const place = stage().space.surfaceAt(from);
   expect(place.u).toBeLessThan(13 - 2 * beltBlockLength);
-  carry(block('Three'), from, onBelt(place.u, 1))();
+  carry(block('Three'), from, onBelt(place.u - 0.6, 1))();
   expect(store.data.tasks[2]).toMatchObject({ scheduledFor: today, impact: 'medium' });
   // Dropped at its own place, and beside the belt.
   const { lastUndo } = store;
