@@ -6,6 +6,7 @@ import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { selectControl } from '#foundation/ui/setting-rows.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
 import { setRowsAsTabs, showsRowsAsTabs } from '#pages/engine/rows-as-tabs.ts';
 import { pageState, stopArranging } from '#pages/page-state.ts';
@@ -71,6 +72,7 @@ function restoreLayout({ store, layout, rowsAsTabs }: NonNullable<typeof pageSta
       assignChanges(stored, { ...emptied, ...structuredClone(layout) });
     });
   });
+  undoToast(store, 'Discarded');
 }
 
 /**

@@ -86,8 +86,16 @@ test('Discard restores the page exactly, and can itself be undone', () => {
   expect(isArrangeOpen()).toBe(false);
   expect(layoutOf(open)).toEqual(before);
   expect(document.querySelector('.arr')).toBeNull();
-  open.store.undo();
+  press('Undo');
   expect(layoutOf(open)).toMatchObject({ width: 'reading' });
+});
+
+test('a deleted block can be brought back', () => {
+  const open = arrange();
+  press('Edit B');
+  press('Delete');
+  press('Undo');
+  expect(standing(open)).toEqual(['A|B', 'C']);
 });
 
 test('Discard keeps what was changed on another device meanwhile, even in a block that was moved here', () => {
