@@ -5,6 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
@@ -178,7 +179,7 @@ function renderPictureBlock(context: BlockContext): HTMLElement {
   return makeDiv(`picture is-${place}`, frame, caption && makeDiv('picture-caption', caption));
 }
 
-function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
+function settings({ store, block, write }: BlockSettingsContext): BlockSettingsRows {
   const { url, fit, height, place, caption } = pictureSettings(block.config);
   const captionField = textInput('A line under the picture (optional)', caption);
   captionField.ariaLabel = 'Caption';
@@ -190,6 +191,10 @@ function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
     if (!typed) write({ url: null });
     else if (isWebAddress(typed)) changePicture(write, { url: typed });
   });
+  const remove = () => {
+    changePicture(write, {});
+    undoToast(store, 'Removed the picture');
+  };
   return {
     content: [
       selectRow('Fit', fit, fits, (picked) => write({ fit: picked })),
@@ -198,10 +203,7 @@ function settings({ block, write }: BlockSettingsContext): BlockSettingsRows {
       settingsRow('Caption', captionField),
       settingsRow('Web address', addressField),
       hasPicture(block) &&
-        settingsRow(
-          'Picture',
-          makeButton('mini-btn is-danger', () => changePicture(write, {}), 'Remove the picture'),
-        ),
+        settingsRow('Picture', makeButton('mini-btn is-danger', remove, 'Remove the picture')),
     ],
   };
 }

@@ -1,14 +1,21 @@
 import { huePicker } from '#foundation/ui/colours.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { type PageLink, withLinkMoved } from '#plan/pages/page-links.ts';
+import type { PlanStore } from '#store/plan-store.ts';
 
 /** Changes the links of a block as they are stored now. */
 export type LinksWriter = (change: (links: PageLink[]) => PageLink[]) => void;
 
 /** The controls for editing a link, below its tile. Each change is saved at once. */
-export function renderLinkEditRow(link: PageLink, write: LinksWriter, close: () => void): HTMLElement {
+export function renderLinkEditRow(
+  store: PlanStore,
+  link: PageLink,
+  write: LinksWriter,
+  close: () => void,
+): HTMLElement {
   const change = (changes: Partial<PageLink>) =>
     write((links) => links.map((each) => (each.id === link.id ? { ...each, ...changes } : each)));
   const name = textInput('Its own name (optional)', link.label ?? '');
@@ -24,6 +31,7 @@ export function renderLinkEditRow(link: PageLink, write: LinksWriter, close: () 
   const remove = () => {
     close();
     write((links) => links.filter(({ id }) => id !== link.id));
+    undoToast(store, 'Removed the link');
   };
   const row = makeDiv(
     'launch-panel',

@@ -109,7 +109,7 @@ test('a link is added to the block whose form is open, and only one form is open
   await expect.poll(() => document.activeElement?.textContent).toBe('+ Add link');
 });
 
-test('a link can be renamed, moved and removed at its tile', () => {
+test('a link can be renamed, moved, removed and brought back at its tile', () => {
   const page = open([link('view', 'today'), link('view', 'week')]);
   const targets = () => stored(page).map(({ target, label }) => label ?? target);
   press('Rename, recolor or remove Today');
@@ -122,4 +122,6 @@ test('a link can be renamed, moved and removed at its tile', () => {
   press('Remove');
   expect(targets()).toEqual(['week']);
   expect(button('Rename, recolor or remove The week').ariaExpanded).toBe('false');
+  press('Undo');
+  expect(targets()).toEqual(['week', 'Now']);
 });

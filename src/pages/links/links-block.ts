@@ -81,7 +81,7 @@ function editableTile({ store, block }: BlockContext, link: PageLink, write: Lin
   edit.ariaExpanded = String(isOpen);
   edit.dataset.link = link.id;
   const tile = makeDiv(isOpen ? 'launch-tile is-open' : 'launch-tile', renderTile(store, link), edit);
-  return isOpen ? [tile, renderLinkEditRow(link, write, () => show(undefined))] : [tile];
+  return isOpen ? [tile, renderLinkEditRow(store, link, write, () => show(undefined))] : [tile];
 }
 
 /** A block with links of its own: tiles that open their targets. */

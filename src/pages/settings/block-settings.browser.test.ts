@@ -5,12 +5,16 @@ import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pa
 import { makeGoal, makeList, makeTask } from '#kit/plans.ts';
 import { buttonsNamed, choose, field, press, write } from '#kit/screen.ts';
 import { flushAllRichSaves } from '#notes/editor/drafts.ts';
+import { registerBlockKinds } from '#pages/block-kinds.ts';
+import { pictureBlock } from '#pages/blocks/picture.ts';
 import { pageTools } from '#pages/page-state.ts';
 import type { Block, Dashboard } from '#plan/document/layout-types.ts';
 import { findLayoutBlock } from '#plan/pages/layout-model.ts';
 import '#boards/feeds/feed-box.ts';
 import '#boards/strip/item-box.ts';
 import '#kit/page-tools.ts';
+
+registerBlockKinds({ image: pictureBlock });
 
 afterEach(() => {
   closeSideWindow();
@@ -63,6 +67,29 @@ test('text shows in the preview while it is written, and closing the window make
   await expect.poll(() => open.store.undoLabel).toBe('Changed the block');
   open.store.undo();
   expect(open.block()?.config.body).toBe('Old');
+});
+
+test('what is removed or replaced in the settings of a block can be brought back', () => {
+  const tabs = [
+    { id: 't1', name: 'One', block: makeBlock('text', { config: { body: 'Words' } }) },
+    { id: 't2', name: 'Two', block: null },
+  ];
+  const cases: [Block, () => void][] = [
+    [makeBlock('tabs', { config: { tabs } }), () => buttonsNamed('Remove this tab')[0]?.click()],
+    [makeBlock('tabs', { config: { tabs } }), () => choose('Block of tab 1', 'Schedule')],
+    [
+      makeBlock('image', { config: { url: 'https://example.invalid/a.png' } }),
+      () => press('Remove the picture'),
+    ],
+  ];
+  for (const [block, remove] of cases) {
+    const open = openSettings(block);
+    remove();
+    expect(open.block()?.config).not.toMatchObject(block.config);
+    press('Undo');
+    expect(open.block()?.config).toMatchObject(block.config);
+    closeSideWindow();
+  }
 });
 
 test('visibility is set for each kind of screen, and a block always shows on one', () => {
