@@ -2,6 +2,7 @@ import { huePicker } from '#foundation/ui/colours.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { type PageLink, withLinkMoved } from '#plan/pages/page-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -24,7 +25,8 @@ export function renderLinkEditRow(
   name.addEventListener('keydown', (event) => event.stopPropagation());
 
   const move = (steps: 1 | -1, mark: string, label: string) => {
-    const button = makeButton('icon-btn', () => write((links) => withLinkMoved(links, link.id, steps)), mark);
+    const run = () => write((links) => withLinkMoved(links, link.id, steps));
+    const button = makeButton('icon-btn', () => keepUnderPointer(button, run), mark);
     button.title = button.ariaLabel = label;
     return button;
   };

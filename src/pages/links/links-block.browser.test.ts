@@ -125,3 +125,14 @@ test('a link can be renamed, moved, removed and brought back at its tile', () =>
   press('Undo');
   expect(targets()).toEqual(['week', 'Now']);
 });
+
+test('the arrow of a link stays under the pointer while it moves the link on', () => {
+  const { page } = open(['today', 'week', 'tasks'].map((target) => link('view', target)));
+  page.closest('main')?.setAttribute('style', 'width: 200px; padding-block: 1000px');
+  press('Rename, recolor or remove All tasks');
+  const top = () => Math.round(button('Move earlier').getBoundingClientRect().top);
+  button('Move earlier').scrollIntoView({ block: 'center' });
+  const before = top();
+  press('Move earlier');
+  expect(top()).toBe(before);
+});
