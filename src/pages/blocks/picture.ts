@@ -195,8 +195,11 @@ function settings({ store, block, write }: BlockSettingsContext): BlockSettingsR
     changePicture(write, {});
     undoToast(store, 'Removed the picture');
   };
+  // While a page is being arranged, the block itself takes no pictures.
+  const upload = () => pickImageFile((file) => void pictureTakers(write).takeFile(file));
   return {
     content: [
+      !hasPicture(block) && settingsRow('Picture', makeButton('mini-btn', upload, 'Upload a photo')),
       selectRow('Fit', fit, fits, (picked) => write({ fit: picked })),
       selectRow('Height', String(height), heights, (picked) => write({ height: Number(picked) })),
       selectRow('Position', place, places, (picked) => write({ place: picked })),

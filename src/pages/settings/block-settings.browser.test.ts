@@ -92,6 +92,20 @@ test('what is removed or replaced in the settings of a block can be brought back
   }
 });
 
+test('a picture can be uploaded in the settings, because its block takes none while the page is arranged', async () => {
+  const open = openSettings(makeBlock('image'));
+  press('Upload a photo');
+  const input = document.querySelector<HTMLInputElement>('input[type=file]');
+  if (!input) throw new Error('Nobody is asked for a file.');
+  const chosen = new DataTransfer();
+  const canvas = new OffscreenCanvas(4, 4);
+  canvas.getContext('2d');
+  chosen.items.add(new File([await canvas.convertToBlob()], 'roof.png', { type: 'image/png' }));
+  input.files = chosen.files;
+  input.dispatchEvent(new Event('change'));
+  await expect.poll(() => open.block()?.config.imageId).toBeTruthy();
+});
+
 test('visibility is set for each kind of screen, and a block always shows on one', () => {
   const open = openSettings(makeBlock('text', { config: { body: 'Words' } }));
   press('Display');
