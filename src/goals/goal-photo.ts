@@ -3,7 +3,7 @@ import { releaseImage, saveImage } from '#cloud/image-store.ts';
 import type { Photo } from '#foundation/basic-types.ts';
 import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { Goal } from '#plan/document/goal-types.ts';
 import { hasPhoto } from '#plan/goals/visions.ts';
@@ -30,11 +30,7 @@ export function goalPhotoButtons(store: PlanStore, goal: Goal, addLabel = 'Add a
         else releaseImage(imageId);
       },
     });
-  const remove = () => {
-    if (!recordById(store.data.goals, id)?.photo) return;
-    setPhoto(store, id, null);
-    undoToast(store, 'Removed the photo');
-  };
+  const remove = () => changeWithUndo(store, 'Removed the photo', () => setPhoto(store, id, null));
   return makeDiv(
     'goal-photo-acts',
     // On its own, so that it keeps the focus when "Remove" appears beside it.

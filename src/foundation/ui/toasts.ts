@@ -216,6 +216,13 @@ export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: (
   });
 }
 
+/** Makes a change, and offers to undo it. If there was nothing to change any more, there is no toast. */
+export function changeWithUndo<Step>(steps: StepKeeper<Step>, text: string, change: () => unknown): void {
+  const before = steps.lastUndo;
+  change();
+  if (steps.lastUndo !== before) undoToast(steps, text);
+}
+
 /** Shows a small, short-lived message. */
 export function showLightToast(text: string, ms = 2_400, className = ''): void {
   showToast(`toast-light ${className}`.trim(), ms, text);

@@ -4,7 +4,7 @@ import { addButton } from '#foundation/ui/add-button.ts';
 import { buildElement, makeButton, makeDiv, makeGroup } from '#foundation/ui/element.ts';
 import { smallCheckbox, textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type {
   CriteriaMeasure,
   Criterion,
@@ -67,11 +67,8 @@ function criteriaEditor(store: PlanStore, goal: Goal, measure: CriteriaMeasure):
       else field.value = text;
     });
     // The others may have been removed since this was drawn.
-    const removeIt = () => {
-      if (current().length < 2) return;
-      save(current().filter((other) => other.id !== id));
-      undoToast(store, 'Removed a criterion');
-    };
+    const leaveOut = () => current().length > 1 && save(current().filter((other) => other.id !== id));
+    const removeIt = () => changeWithUndo(store, 'Removed a criterion', leaveOut);
     const says = `Remove “${text}”`;
     const remove = removeButton(says, removeIt, { title: says });
     return makeGroup('goal-criterion', text, box, field, criteria.length > 1 && remove);

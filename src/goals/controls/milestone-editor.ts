@@ -4,7 +4,7 @@ import { recordById } from '#foundation/records.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type { Goal, GoalMilestone } from '#plan/document/goal-types.ts';
 import { copyMilestonesOf, type MilestoneState, milestonesOf } from '#plan/goals/milestones.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -20,22 +20,21 @@ interface MilestoneRow {
 
 /**
  * Changes the current milestones of a goal as one undo step. Automatic milestones become the goal's own by that, and with
- * null they return. Returns false if the goal is gone.
+ * null they return.
  */
 function edit(
   { store, goal }: Omit<MilestoneRow, 'milestone'>,
   says: string,
   change: (milestones: GoalMilestone[]) => GoalMilestone[] | null,
-): boolean {
+): void {
   const current = recordById(store.data.goals, goal.id);
-  if (!current) return false;
+  if (!current) return;
   store.setGoalMilestones(goal.id, change(copyMilestonesOf(current)), says);
-  return true;
 }
 
 /** Makes a change that deletes what somebody may have written, and offers to bring it back. */
 function discard(...[row, says, change]: Parameters<typeof edit>): void {
-  if (edit(row, says, change)) undoToast(row.store, says);
+  changeWithUndo(row.store, says, () => edit(row, says, change));
 }
 
 function change(row: MilestoneRow, changes: Partial<GoalMilestone>, says = 'Changed a milestone'): void {

@@ -4,7 +4,7 @@ import type { Photo } from '#foundation/basic-types.ts';
 import type { Signal } from '#foundation/signals.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { openGlyphPicker } from '#foundation/ui/glyph-picker.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import type { PillarVision } from '#plan/document/goal-types.ts';
 import type { Changes } from '#plan/document/record-fields.ts';
@@ -69,11 +69,10 @@ function placeNow(photos: readonly Photo[], drawn: readonly Photo[], place: numb
 function removePhoto(view: VisionView, drawn: readonly Photo[], place: number): void {
   const photos = photosNow(view);
   const at = placeNow(photos, drawn, place);
-  const photo = photos[at];
-  if (!photo) return;
-  setPhotos(view, photos.toSpliced(at, 1), Math.max(0, Math.min(at, photos.length - 2)));
-  releaseImage(photo.imageId);
-  undoToast(view.store, 'Removed the photo');
+  changeWithUndo(view.store, 'Removed the photo', () =>
+    setPhotos(view, photos.toSpliced(at, 1), Math.max(0, Math.min(at, photos.length - 2))),
+  );
+  releaseImage(photos[at]?.imageId);
 }
 
 function thumbnail(

@@ -4,7 +4,7 @@ import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#found
 import { openFloating } from '#foundation/ui/floating.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { isPhoneWidth } from '#foundation/ui/screen-mode.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { isArranging } from '#pages/page-state.ts';
 import type { Block, DashboardColumn, DashboardRow } from '#plan/document/layout-types.ts';
 import { canAddRow, moveBlockToNewRow, takeBlockOut } from '#plan/pages/arrange-moves.ts';
@@ -139,14 +139,10 @@ function panelContent(page: ArrangedPage, id: string, close: () => void): HTMLEl
   };
   const more = closing('More', () => page.hooks.openRow(row.id, column.id));
   more.title = 'Row title, card, visibility and order';
-  const remove = () => {
-    const isRemoved = changeLayout(
-      page,
-      'Removed a block',
-      (layout) => takeBlockOut(layout, id) !== undefined,
+  const remove = () =>
+    changeWithUndo(page.store, 'Deleted', () =>
+      changeLayout(page, 'Removed a block', (layout) => takeBlockOut(layout, id) !== undefined),
     );
-    if (isRemoved) undoToast(page.store, 'Deleted');
-  };
   return [
     makeDiv('arr-edit-block one-line', arrangedName(page, block)),
     line('Width', widthMenu(page, row, column, id)),

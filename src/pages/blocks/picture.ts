@@ -5,7 +5,7 @@ import { textInput } from '#foundation/ui/fields.ts';
 import { memo, standingDiv } from '#foundation/ui/parts.ts';
 import { selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { bindImageFileDrop, pickImageFile } from '#notes/pictures/picture-files.ts';
 import { openPictureSheet } from '#notes/pictures/picture-sheet.ts';
 import { pictureElement, showStoredImage } from '#notes/pictures/stored-image.ts';
@@ -191,10 +191,7 @@ function settings({ store, block, write }: BlockSettingsContext): BlockSettingsR
     if (!typed) write({ url: null });
     else if (isWebAddress(typed)) changePicture(write, { url: typed });
   });
-  const remove = () => {
-    changePicture(write, {});
-    undoToast(store, 'Removed the picture');
-  };
+  const remove = () => changeWithUndo(store, 'Removed the picture', () => changePicture(write, {}));
   // While a page is being arranged, the block itself takes no pictures.
   const upload = () => pickImageFile((file) => void pictureTakers(write).takeFile(file));
   return {

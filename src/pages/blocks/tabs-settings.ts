@@ -6,7 +6,7 @@ import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { selectControl, selectRow } from '#foundation/ui/setting-rows.ts';
 import { settingsRow } from '#foundation/ui/side-window.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type { BlockSettingsContext, BlockSettingsRows } from '#pages/block-kinds.ts';
 import type { BlockTab } from '#plan/document/layout-types.ts';
 import { swapWithNeighbour } from '#plan/document/neighbours.ts';
@@ -49,13 +49,14 @@ function tabLine(context: BlockSettingsContext, tab: BlockTab, at: number, count
     editTabs(context, (tabs) => tabs.map((each) => (each.id === id ? { ...each, ...changes } : each)));
   const move = (step: number) => editTabs(context, (tabs) => swapWithNeighbour(tabs, id, step) ?? [...tabs]);
   // At least one has to stay, also when several are removed quickly.
-  const remove = () => {
-    editTabs(context, (tabs) => (tabs.length > 1 ? tabs.filter((each) => each.id !== id) : [...tabs]));
-    undoToast(store, 'Removed the tab');
-  };
+  const remove = () =>
+    changeWithUndo(store, 'Removed the tab', () =>
+      editTabs(context, (tabs) => (tabs.length > 1 ? tabs.filter((each) => each.id !== id) : [...tabs])),
+    );
   const fill = (kind: string) => {
-    change({ block: kind ? newTabBlock(store, kind) : null });
-    if (inner) undoToast(store, 'Replaced the block');
+    const put = () => change({ block: kind ? newTabBlock(store, kind) : null });
+    if (inner) changeWithUndo(store, 'Replaced the block', put);
+    else put();
   };
 
   const nameField = textInput('Tab name', name);

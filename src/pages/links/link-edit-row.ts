@@ -1,7 +1,7 @@
 import { huePicker } from '#foundation/ui/colours.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import { takeEscape } from '#foundation/ui/windows.ts';
 import { type PageLink, withLinkMoved } from '#plan/pages/page-links.ts';
@@ -32,8 +32,9 @@ export function renderLinkEditRow(
   };
   const remove = () => {
     close();
-    write((links) => links.filter(({ id }) => id !== link.id));
-    undoToast(store, 'Removed the link');
+    changeWithUndo(store, 'Removed the link', () =>
+      write((links) => links.filter(({ id }) => id !== link.id)),
+    );
   };
   const row = makeDiv(
     'launch-panel',

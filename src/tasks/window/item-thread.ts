@@ -1,4 +1,4 @@
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { threadOfEvent } from '#plan/changes/comments.ts';
 import type { HistoryKind } from '#plan/changes/history.ts';
 import type { ActorRef, Comment, HistoryEntry } from '#plan/document/history-types.ts';
@@ -69,11 +69,10 @@ export function threadAccess(
     add: (text) => store.batch('Added a comment', () => store.addComment(kind, id, text, names, addressOf)),
     edit: (commentId, text) =>
       store.batch('Changed a comment', () => store.editComment(kind, id, commentId, text, names, addressOf)),
-    remove: (commentId) => {
-      if (store.batch('Deleted a comment', () => store.deleteComment(kind, id, commentId))) {
-        undoToast(store, 'Deleted the comment');
-      }
-    },
+    remove: (commentId) =>
+      changeWithUndo(store, 'Deleted the comment', () =>
+        store.batch('Deleted a comment', () => store.deleteComment(kind, id, commentId)),
+      ),
     canDelete: () => true,
   };
 }

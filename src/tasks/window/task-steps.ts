@@ -3,7 +3,7 @@ import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -27,9 +27,7 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     const rename = (text: string) =>
       store.batch('Changed a step', () => store.updateStep(task.id, id, { text }));
     const text = renameableLabel(step.text, 'step-text', rename);
-    const removeStep = () => {
-      if (store.removeStep(task.id, id)) undoToast(store, 'Removed the step');
-    };
+    const removeStep = () => changeWithUndo(store, 'Removed the step', () => store.removeStep(task.id, id));
     const remove = removeButton(`Remove step: ${step.text}`, removeStep, { className: 'icon-btn step-x' });
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });

@@ -1,7 +1,7 @@
 import type { DayKey } from '#foundation/basic-types.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { latest } from '#foundation/records.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import { ringOfTask } from '#plan/reminders/ring-obstacles.ts';
 import { isLateTask } from '#plan/tasks/task-queries.ts';
@@ -29,9 +29,7 @@ export function taskRepeatBinding(store: PlanStore, task: Task): RepeatBinding {
     set(rule) {
       const { scheduledFor, repeat } = latest(store.data.tasks, task);
       if (!rule) {
-        if (!repeat) return;
-        store.endSeries(id);
-        undoToast(store, 'Stopped repeating');
+        if (repeat) changeWithUndo(store, 'Stopped repeating', () => store.endSeries(id));
         return;
       }
       store.batch('Set how it repeats', () => {

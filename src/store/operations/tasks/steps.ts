@@ -33,13 +33,11 @@ export const stepOperations = {
     if (step) this.updateStep(taskId, stepId, { done: done ?? !step.done });
   },
 
-  /** Returns whether the step was still there. */
-  removeStep(this: PlanStore, taskId: string, stepId: string): boolean {
+  removeStep(this: PlanStore, taskId: string, stepId: string): void {
     const task = this.edit('tasks', taskId);
-    if (!task || !recordById(task.steps, stepId)) return false;
+    if (!task || !recordById(task.steps, stepId)) return;
     this.checkpoint('Removed a step');
     task.steps = withoutStep(task, stepId);
-    return true;
   },
 
   /** Moves a step some places up or down. */
