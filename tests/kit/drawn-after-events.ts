@@ -1,3 +1,5 @@
+import { beforeEach } from 'vitest';
+import { forgetUnexpected } from '#foundation/ui/late-press.ts';
 import { drawWhenFree } from '#foundation/ui/redraw.ts';
 
 // What a person does is drawn before they do the next thing. A test sends its events faster than that. So each event is
@@ -21,3 +23,6 @@ function drawnAfter<Given extends unknown[], Result>(
 
 EventTarget.prototype.dispatchEvent = drawnAfter(EventTarget.prototype.dispatchEvent);
 HTMLElement.prototype.click = drawnAfter(HTMLElement.prototype.click);
+
+// No hand is on its way to what the last test has shown.
+beforeEach(forgetUnexpected);

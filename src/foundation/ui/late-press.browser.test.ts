@@ -33,7 +33,7 @@ function pressAt(index: number): boolean {
   return isDragged;
 }
 
-beforeEach(async () => {
+beforeEach(() => {
   pressed.mockClear();
   setChildren(
     document.body,
@@ -41,8 +41,6 @@ beforeEach(async () => {
     main,
   );
   show('Sail', 'Sing', 'Draw');
-  // What an earlier test has moved is no longer recent then.
-  await new Promise((resolve) => setTimeout(resolve, 550));
 });
 
 test('a press does nothing where another row has just come, and counts everywhere else', () => {

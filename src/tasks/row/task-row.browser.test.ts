@@ -199,8 +199,6 @@ describe('the tick', () => {
     ])('when %s', async (_, tickMilk, untilMovedMs) => {
       const store = makeStore({ tasks: ['Milk', 'Bread', 'Eggs'].map((title) => makeTask(title)) });
       showInParts(main, () => makeDiv('', ...openRows(store)));
-      // The clock starts anew for each test, and others have moved rows, too.
-      await vi.advanceTimersByTimeAsync(20_000);
       tickMilk(store);
       await vi.advanceTimersByTimeAsync(untilMovedMs);
       tap();
