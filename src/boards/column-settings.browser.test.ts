@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
 import { makeGoal, makePillar, makePlan } from '#kit/plans.ts';
@@ -58,6 +58,14 @@ test('a column gets another name and rule, and its settings show both at once', 
   expect([kept.name, field('Name').value], 'Escape puts the old name back').toEqual(['Soon', 'Soon']);
   pressKey('Escape');
   expect(document.querySelector('.anchored-pop')).toBeNull();
+});
+
+test('the settings stay in the window when they get wider for rules', async () => {
+  anchor.style.cssText = 'position: fixed; right: 100px';
+  onTestFinished(() => anchor.removeAttribute('style'));
+  open();
+  press('Advanced');
+  await expect.poll(() => dialog()?.getBoundingClientRect().right).toBe(innerWidth - 8);
 });
 
 test('rules can be built by pressing buttons, and a sentence describes them', () => {

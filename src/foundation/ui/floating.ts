@@ -48,11 +48,13 @@ function placeAtAnchor({ element, anchor, align = 'left', margin = 8 }: Floating
   element.style.top = `${Math.round(fits ? below : Math.max(margin, top - anchorGap - height))}px`;
 }
 
-/** Moves an element up if its lower end is out of sight. */
+/** Moves an element back into the window where its lower or right end is out of sight. */
 function keepInSight({ element, margin = 8 }: FloatingOptions): void {
-  const { top, bottom } = element.getBoundingClientRect();
-  const over = bottom - (seenBottom() - margin);
-  if (over > 0) element.style.top = `${Math.round(Math.max(margin, top - over))}px`;
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const below = bottom - (seenBottom() - margin);
+  const beside = right - (window.innerWidth - margin);
+  if (below > 0) element.style.top = `${Math.round(Math.max(margin, top - below))}px`;
+  if (beside > 0) element.style.left = `${Math.round(Math.max(margin, left - beside))}px`;
 }
 
 /**
