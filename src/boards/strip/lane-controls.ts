@@ -2,12 +2,13 @@ import type { ColumnLaneControls } from '#boards/board-column.ts';
 import { openDeleteSheet } from '#boards/delete-sheet.ts';
 import { openColumnSettings } from '#boards/open-column-settings.ts';
 import { latest } from '#foundation/records.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { columnRuleLabel, laneRuleOf } from '#plan/boards/column-rules.ts';
 import { laneWordTitle, mainSlot } from '#plan/boards/lanes.ts';
 import type { Lane } from '#plan/document/board-types.ts';
 import type { Strip } from './content.ts';
 
-/** Asks what should happen to the tasks of a lane, then deletes it. */
+/** Asks what should happen to the tasks of a lane, then deletes it, and offers to take that back. */
 function deleteLane({ store, board, slot }: Strip, drawn: Lane): void {
   const lanes = store.lanesIn(board.kind, board.id, slot);
   const { id, name } = latest(lanes, drawn);
@@ -19,15 +20,16 @@ function deleteLane({ store, board, slot }: Strip, drawn: Lane): void {
       id: lane.id,
       name: isDefault(lane) && lane.name !== 'Default' ? `${lane.name} (Default)` : lane.name,
     }));
+  const end = (change: () => void) => changeWithUndo(store, 'Column deleted', change);
   openDeleteSheet({
     name: name || 'this',
     noun: 'task',
     count: () => (others.length ? store.laneTasks(board.kind, board.id, id).length : 0),
     others,
     pick: others[0]?.id,
-    move: (target) => store.deleteLaneWith(board.kind, board.id, id, { move: target }),
-    remove: () => store.deleteLaneWith(board.kind, board.id, id, { remove: true }),
-    empty: () => store.deleteLane(board.kind, board.id, id),
+    move: (target) => end(() => store.deleteLaneWith(board.kind, board.id, id, { move: target })),
+    remove: () => end(() => store.deleteLaneWith(board.kind, board.id, id, { remove: true })),
+    empty: () => end(() => store.deleteLane(board.kind, board.id, id)),
   });
 }
 

@@ -403,6 +403,8 @@ describe('a list with columns', () => {
     await userEvent.keyboard('{Shift}');
     press('Remove Done. Nothing in it is deleted.');
     expect(labels(), 'an empty column is deleted without a question').toEqual(['Soon', 'Overdue']);
+    press('Undo');
+    expect(labels()).toEqual(['Soon', 'Overdue', 'Done']);
   });
 });
 
