@@ -4,6 +4,7 @@ import '#foundation/theme.css';
 import { LocalNotices, localNotices } from '#device/notices.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement, makeDiv } from '#foundation/ui/element.ts';
+import { standingDiv } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { pressKey } from '#kit/screen.ts';
@@ -24,7 +25,11 @@ const draw = (name: string, query: string) =>
     'view',
     buildElement('h1', null, `${name} ${query}`),
     buildElement('input', { 'aria-label': 'First' }),
-    buildElement('button', { onClick: () => (pressed.value += 1) }, 'Mark done', pressed.value ? '' : null),
+    standingDiv('rows'),
+    standingDiv('acts', undefined, (acts) =>
+      acts.append(buildElement('button', { onClick: () => (pressed.value += 1) }, 'Mark done')),
+    ),
+    pressed.value ? '' : null,
     makeDiv('tall'),
   );
 registerPages({ shared: ({ page: name, query }) => draw(name, query) });
@@ -49,11 +54,11 @@ beforeEach(async () => {
 test('a redraw keeps the scroll position and the focus, and a new page starts at its top and names the browser tab', async () => {
   await page.viewport(1200, 400);
   const shell = start('week');
-  const style = buildElement('style', null, '.tall { height: 3000px }');
+  const style = buildElement('style', null, '.rows { height: 600px } .tall { height: 3000px }');
   document.body.append(style);
-  shell.main.scrollTop = 30;
+  shell.main.scrollTop = 500;
   await userEvent.click(page.getByRole('button', { name: 'Mark done' }));
-  expect(shell.main.scrollTop).toBe(30);
+  expect(shell.main.scrollTop).toBe(500);
   await expect.poll(() => document.activeElement?.textContent).toBe('Mark done');
   shell.go('notes');
   expect([heading(), shell.main.scrollTop, document.title]).toEqual(['notes ', 0, 'All notes · Orvane']);

@@ -225,9 +225,13 @@ export class AppShell extends ShellCore {
 
   #newPage(): Screen {
     return new Screen(this.main, (draw) => {
-      const placeParts = keepScrollPlaces(this.main);
+      const { main } = this;
+      const placeParts = keepScrollPlaces(main);
+      // Elements that stay move to the new page one by one. The browser must not scroll after one of them.
+      main.style.overflowAnchor = 'none';
       draw();
-      placeParts(this.main);
+      placeParts(main);
+      main.style.removeProperty('overflow-anchor');
     });
   }
 
