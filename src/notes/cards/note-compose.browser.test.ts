@@ -77,8 +77,8 @@ test('a note stays in the space in which it is written, or the person is told th
   press('New note with a sketch');
   const stage = await vi.waitUntil(() => document.querySelector('.sk-live'));
   drawLine(stage, 'pen', [
-    [200, 100],
-    [250, 120],
+    [200, 200],
+    [250, 220],
   ]);
   press('Save');
   expect(toastText()).toBe(said);

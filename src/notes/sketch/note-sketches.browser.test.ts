@@ -71,8 +71,8 @@ test('a new sketch becomes a note in its notebook, or none if nothing is drawn',
   const stage = await opened();
   expect(onMade).not.toHaveBeenCalled();
   drawLine(stage, 'pen', [
-    [200, 100],
-    [250, 120],
+    [200, 200],
+    [250, 220],
   ]);
   // The note exists as soon as the person pauses, and a single undo removes all of it.
   const house = { title: 'House', body: 'With a door', notebookId: 'np', sectionId: 'ns' };

@@ -1,6 +1,6 @@
 import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { drawSketchStroke } from '#notes/sketch/paint.ts';
-import type { SketchStroke } from '#plan/document/sketch-types.ts';
+import type { Sketch, SketchStroke } from '#plan/document/sketch-types.ts';
 import { sketchPointsMax } from '#plan/notes/sketch/limits.ts';
 import { distance, thinPoints } from '#plan/notes/sketch/paths.ts';
 import { encodeSketchPoints, type SketchPoint, sketchPointCount } from '#plan/notes/sketch/points.ts';
@@ -23,6 +23,10 @@ export interface InkGesture extends SketchGesture {
   /** Ends the stroke because the pen has switched to erasing. It is kept unless it was very short. */
   cut(): void;
 }
+
+/** Whether a stroke never came onto the paper. Points beside it are recorded on its edge. */
+const isBesidePaper = ({ w, h }: Sketch, points: readonly SketchPoint[]): boolean =>
+  points.every(({ x, y }) => x === 0 || x === w || y === 0 || y === h);
 
 /** Starts a stroke with the pen or the highlighter. Undefined if the sketch is full. */
 export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint): InkGesture | undefined {
@@ -72,6 +76,7 @@ export function beginInk(desk: SketchDesk, live: LiveLayer, first: SketchPoint):
   };
   const keep = () => {
     leave();
+    if (isBesidePaper(desk.sketch, points)) return;
     const kept = (isShape ? points : thinPoints(points)).slice(0, room);
     desk.step();
     desk.put({ strokes: [...desk.sketch.strokes, { ...look, p: encodeSketchPoints(kept) }] });

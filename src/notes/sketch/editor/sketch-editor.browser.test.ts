@@ -66,9 +66,9 @@ function chooseFile(file: File): void {
 const strokeCount = () => saved()?.strokes.length ?? 0;
 
 const middle = [
-  [200, 100, 0.2],
-  [240, 110, 0.9],
-  [280, 100, 0.4],
+  [200, 200, 0.2],
+  [240, 210, 0.9],
+  [280, 200, 0.4],
 ] as const;
 const lower = middle.map(([x, y]) => [x, y + 60] as const);
 
@@ -119,13 +119,22 @@ describe('pointers', () => {
     expect(strokeCount()).toBe(1);
   });
 
+  test('a touch below the paper draws nothing, and adds no page', async () => {
+    openStored({ strokes: [] });
+    const placeOn = await placesOfSketch();
+    drawLine(stage(), 'touch', [placeOn(300, 1620)]);
+    expect(button('Undo (Ctrl+Z)')).toHaveProperty('disabled', true);
+    drawLine(stage(), 'touch', [placeOn(300, 1620), placeOn(300, 800)]);
+    expect(strokeCount()).toBe(1);
+  });
+
   test('the button of a pen switches between drawing and erasing during a stroke', () => {
     openStored({ strokes: [] });
-    const pen = holdPointer(stage(), 'pen', [...middle, [320, 100]]);
-    pen.turn(2, [320, 100]);
-    pen.turn(2, [200, 100]);
-    pen.turn(1, [200, 200]);
-    pen.move([240, 200], [280, 200]);
+    const pen = holdPointer(stage(), 'pen', [...middle, [320, 200]]);
+    pen.turn(2, [320, 200]);
+    pen.turn(2, [200, 200]);
+    pen.turn(1, [200, 300]);
+    pen.move([240, 300], [280, 300]);
     pen.lift();
     const { strokes = [] } = saved() ?? {};
     expect(strokes).toHaveLength(1);
@@ -139,8 +148,8 @@ test('undo reverts one stroke or action, and redo restores it', () => {
   press('Eraser (whole lines)');
   // Both actions are one step each.
   drawLine(stage(), 'pen', [
-    [240, 90],
-    [240, 180],
+    [240, 190],
+    [240, 280],
   ]);
   pressKey('z', { ctrlKey: true });
   pressKey('z', { ctrlKey: true });
