@@ -422,6 +422,16 @@ describe('the lasso', () => {
     expect(imgs).toHaveLength(2);
   });
 
+  test('can paste several times at the same place of the toolbar', async () => {
+    await pickUpper();
+    press('Copy (Ctrl+C)');
+    press('Delete (Del)');
+    const placeOfPaste = () => button('Paste (Ctrl+V)').getBoundingClientRect().x;
+    const before = placeOfPaste();
+    press('Paste (Ctrl+V)');
+    expect(placeOfPaste()).toBe(before);
+  });
+
   test('doesn’t make pictures smaller than what can be loaded again', async () => {
     const placeOn = await pickUpper();
     drawLine(stage(), 'mouse', [placeOn(402, 350), placeOn(310, 350)]);

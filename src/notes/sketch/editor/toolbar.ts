@@ -320,9 +320,10 @@ export function buildToolbar(desk: SketchDesk, ends: EditorEnds): void {
   );
   const toolButtons = tools.map((tool) => toolButton(desk, tool));
   const middle = [
+    // Before the colours, which come and go with the selection. Somebody who pastes twice would otherwise press one.
+    ...lassoActions(desk),
     ...[0, 1, 2].map((slot) => inkSlot(desk, slot)),
     sizeButton(desk),
-    ...lassoActions(desk),
     ...pictureActions(desk),
     lockButton(desk),
     ...pageButtons(desk),
