@@ -352,6 +352,25 @@ describe('text boxes', () => {
     },
   );
 
+  test.each([
+    ['in the middle of a line', 700, 400],
+    ['beside the paper', 1250, -30],
+  ])('stay on the paper when somebody begins %s', async (_, x, y) => {
+    openStored({ strokes: [] });
+    const placeOn = await placesOfSketch();
+    press('Text box');
+    drawLine(stage(), 'mouse', [placeOn(x, y)]);
+    const words = 'Bring the tent, the cards and a loooooooooooooooooooooooooooooooong rope';
+    const { scrollHeight, clientHeight } = write('Text', words);
+    expect(scrollHeight).toBeLessThanOrEqual(clientHeight);
+    pressKey('Escape');
+    const [text] = saved()?.texts ?? [];
+    if (!text) throw new Error('no text');
+    expect(text.v.replace(/\s/g, '')).toBe(words.replace(/\s/g, ''));
+    const { y: top, w } = textBoxBounds(text);
+    expect([text.x + w <= 1200, top >= 0]).toEqual([true, true]);
+  });
+
   test('can be created by keyboard alone, one below the other', async () => {
     openSketchEditor(store, noteId);
     press('Text box');

@@ -5,8 +5,9 @@ import { showPlainToast } from '#foundation/ui/toasts.ts';
 import { inkOnPaper, sketchFont } from '#notes/sketch/paint.ts';
 import { newSketchPartId } from '#notes/sketch/sketch-ids.ts';
 import type { SketchText } from '#plan/document/sketch-types.ts';
-import { boxHolds, textBoxBounds, textLineHeight } from '#plan/notes/sketch/bounds.ts';
-import { sketchTextsMax, textLengthMax } from '#plan/notes/sketch/limits.ts';
+import { boxHolds, textBoxBounds, textLineHeight, wrapText } from '#plan/notes/sketch/bounds.ts';
+import { sketchTextsMax, textLengthMax, within } from '#plan/notes/sketch/limits.ts';
+import { pageEdge } from '#plan/notes/sketch/pages.ts';
 import type { Place } from '#plan/notes/sketch/paths.ts';
 import type { SketchDesk } from './sketch-desk.ts';
 import type { SketchGesture } from './sketch-gesture.ts';
@@ -18,6 +19,10 @@ import { inkOf, toolMemory } from './tool-memory.ts';
  */
 const leastWidth = 2.4;
 const roomToType = 16;
+/** The room for a line at the right edge of a page, in multiples of the text size. */
+const leastRoom = 6;
+/** How much of the room a line fills at most, because the letters of other devices can be wider. */
+const fullLine = 0.92;
 
 /** By how much text is higher on a canvas than in a field at the same position, in multiples of its size. */
 function liftOfWords(): number {
@@ -45,8 +50,15 @@ export function beginText(desk: SketchDesk, { x, y }: Place): SketchGesture | un
     return undefined;
   }
   const size = toolMemory.textSize;
-  // The pressed position becomes the middle of the first line.
-  const fresh = { x: Math.round(x), y: Math.round(y - size / 2), size, c: inkOf('pen'), v: '' };
+  // The pressed position becomes the middle of the first line, unless this would not be on the paper.
+  const lowest = desk.sketch.h - textLineHeight * size;
+  const fresh = {
+    x: Math.round(Math.min(x, pageEdge(desk.sketch, x) - leastRoom * size)),
+    y: Math.round(within({ least: 0, most: lowest }, y - size / 2)),
+    size,
+    c: inkOf('pen'),
+    v: '',
+  };
   return {
     move() {},
     end: () => openTextField(desk, pressed?.id, pressed ?? fresh),
@@ -80,15 +92,18 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
   });
   const newId = id ?? newSketchPartId('skt');
   const lift = liftOfWords();
+  const room = fullLine * Math.max(leastRoom * text.size, pageEdge(desk.sketch, text.x) - text.x);
+  // What is typed past the edge of the page goes on below, because nothing is shown beside the paper.
+  const wrapped = (v: string) => wrapText({ ...text, v }, room);
   const place = () => {
     const { zoom, x, y } = desk.view;
     const { w } = textBoxBounds({ ...text, v: field.value });
-    field.rows = field.value.split('\n').length;
+    field.rows = wrapped(field.value).split('\n').length;
     Object.assign(field.style, {
       left: `${x + text.x * zoom}px`,
       top: `${y + (text.y - lift * text.size) * zoom}px`,
       fontSize: `${text.size * zoom}px`,
-      width: `${Math.max(w, leastWidth * text.size) * zoom + roomToType}px`,
+      width: `${Math.min(Math.max(w, leastWidth * text.size) * zoom + roomToType, room * zoom)}px`,
     });
   };
   const finish = () => {
@@ -98,8 +113,9 @@ function openTextField(desk: SketchDesk, id: string | undefined, text: Omit<Sket
     id,
     place,
     written() {
-      const v = field.value.trimEnd();
-      if (v === text.v) return undefined;
+      const typed = field.value.trimEnd();
+      if (typed === text.v) return undefined;
+      const v = wrapped(typed);
       const texts = desk.sketch.texts ?? [];
       const others = texts.filter((other) => other.id !== id);
       if (!v.trim()) return id === undefined ? undefined : { texts: others };

@@ -63,6 +63,23 @@ export function textBoxBounds({ x, y, size, v }: Pick<SketchText, 'x' | 'y' | 's
   return { x, y, w: longest * size, h: lines.length * size * textLineHeight };
 }
 
+/** A text with line breaks where its lines would be wider than `width`. Only words wider than that are split. */
+export function wrapText({ size, v }: Pick<SketchText, 'size' | 'v'>, width: number): string {
+  const wrapLine = (line: string): string => {
+    let end = 0;
+    for (const letter of line) {
+      const next = end + letter.length;
+      if (end > 0 && widthOfLine(line.slice(0, next).trimEnd()) * size > width) break;
+      end = next;
+    }
+    if (end === line.length) return line;
+    const space = line.lastIndexOf(' ', end);
+    const [cut, from] = space > 0 ? [space, space + 1] : [end, end];
+    return `${line.slice(0, cut)}\n${wrapLine(line.slice(from))}`;
+  };
+  return v.split('\n').map(wrapLine).join('\n');
+}
+
 /** The box around a stroke, including its width; undefined for a stroke without points. */
 export function strokeBounds(
   stroke: SketchStroke,

@@ -46,6 +46,12 @@ export function sketchPageCount(sketch: Omit<Sketch, 'strokes'>): number {
   return Math.max(1, Math.round(sketch.dir === 'right' ? sketch.w / pw : sketch.h / ph));
 }
 
+/** The right edge of the page on which a position lies. */
+export function pageEdge(sketch: Omit<Sketch, 'strokes'>, x: number): number {
+  const { pw } = sketchPageSize(sketch);
+  return Math.min(sketch.w, (Math.floor(x / pw) + 1) * pw);
+}
+
 /** The size of a page that has the proportions of the stage it is drawn on. */
 export function fillPageSize(stageWidth: number, stageHeight: number, leastWidth = 0): PageSize {
   const usual = stageWidth >= stageHeight ? sketchPageSizes.l.pw : sketchPageSizes.p.pw;
