@@ -532,6 +532,13 @@ export function laterInPart(draw: () => void): () => void {
 /** Replaces the children of an element, without touching those that stay. */
 export function placeChildren(parent: HTMLElement, children: readonly ChildNode[]): void {
   const staying = new Set<ChildNode>(children);
+  const { activeElement: focused } = document;
+  const goesWith = (child: ChildNode) => !staying.has(child) && child.contains(focused);
+  // If the focus got lost by removing its control, the browser would lay out the page while the children above are gone
+  // already, and scroll by their height.
+  if (focused instanceof HTMLElement && parent.contains(focused) && [...parent.childNodes].some(goesWith)) {
+    focused.blur();
+  }
   let at = parent.firstChild;
   for (const child of children) {
     while (at && at !== child && !staying.has(at)) {

@@ -251,3 +251,21 @@ test('a tall part can be redrawn around the focus without the page scrolling awa
   expect(scroller.textContent).toContain('bread');
   expect(scroller.scrollTop).toBeLessThan(100);
 });
+
+test('the page stays where it is when all rows of a list are redrawn and one of them has the focus', async () => {
+  const row = (at: number) => {
+    const change = makeButton('', () => {}, `${word.value} ${at}`);
+    change.addEventListener('blur', () => scroller.getBoundingClientRect());
+    return buildElement('div', { style: { height: '100px' } }, change);
+  };
+  const scroller = buildElement('div', { style: { height: '300px', overflow: 'auto' } });
+  document.body.append(scroller);
+  scroller.append(followedDiv('', () => Array.from({ length: 20 }, (_, at) => row(at))));
+  scroller.scrollTop = 500;
+  await turn();
+  scroller.querySelectorAll('button')[6]?.focus({ preventScroll: true });
+  word.value = 'bread';
+  drawNow();
+  await turn();
+  expect([document.activeElement?.textContent, scroller.scrollTop]).toEqual(['bread 6', 500]);
+});
