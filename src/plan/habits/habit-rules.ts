@@ -214,7 +214,8 @@ export function habitDueState(plan: PlanDocument, habit: Habit, day: DayKey = to
       if (habitEntryState(plan, habit.id, day) === 'done') return 'due';
       return doneInPeriod(plan, habit, day, rule.per) >= rule.times ? 'covered' : 'due';
     case 'after': {
-      const last = lastDoneDate(plan, habit.id, day);
+      // On the day on which it is done it stays due, so that the mark can be seen and taken back.
+      const last = lastDoneDate(plan, habit.id, addDays(day, -1));
       return last && daysBetween(last, day) < rule.everyDays ? 'resting' : 'due';
     }
   }

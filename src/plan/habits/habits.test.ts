@@ -87,11 +87,11 @@ describe('the state of a day', () => {
     expect(statesOf(plan, habit, ['2026-04-12', '2026-04-19'])).toEqual(['auto', 'unknown']);
   });
 
-  test('rests after it was done until the days have passed', () => {
+  test('rests from the day after it was done until the days have passed', () => {
     const habit = makeHabit({ kind: 'after', everyDays: 3 });
     const plan = planWith({ '2026-04-01': 'done' });
     expect(['2026-04-01', '2026-04-03', '2026-04-04'].map((day) => habitDueState(plan, habit, day))).toEqual([
-      'resting',
+      'due',
       'resting',
       'due',
     ]);
