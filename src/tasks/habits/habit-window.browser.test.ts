@@ -136,6 +136,21 @@ test('the days stay where they are when marking one of them would bring or end a
   }
 });
 
+test('on a phone, a choice stays where it is when it brings or ends a suggestion above it', async () => {
+  await page.viewport(390, 600);
+  open({ createdAt: '2026-03-01', recurrence: { kind: 'quota', times: 5, per: 'week' } });
+  const topOf = (name: string) => Math.round(button(name).getBoundingClientRect().top);
+  button('Certain days').scrollIntoView({ block: 'center' });
+  const top = topOf('Certain days');
+  for (const [name, isStruggling] of [
+    ['Certain days', false],
+    ['A number per week or month', true],
+  ] as const) {
+    press(name);
+    expect([buttonsNamed('1 week').length > 0, topOf(name)]).toEqual([isStruggling, top]);
+  }
+});
+
 test('text that is being typed survives marking a day', () => {
   const store = open();
   const text = write('Description', 'Slowly');
