@@ -13,6 +13,7 @@ import { habitRule, isHabitTracking } from '#plan/habits/habit-rules.ts';
 import { pillarIdsOf } from '#plan/links/record-links.ts';
 import { boardOfList } from '#plan/lists/owned-lists.ts';
 import { impactEnabled, impactOf } from '#plan/tasks/impact.ts';
+import { tellLostGoals } from '#shell/move-to-list.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { buildFindTimePanel } from '#tasks/pickers/find-time.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
@@ -133,10 +134,11 @@ function listField(store: PlanStore, habit: Habit): HTMLElement {
     onChange: (listId) => {
       const board = boardOfList(data, listId);
       const pillars = pillarIdsOf(latest(data.habits, habit));
-      store.batch('Moved', () => {
+      const move = () => {
         store.setHabitBoard(id, board?.kind, board?.id);
         if (!board) store.setPillars('habit', id, pillars);
-      });
+      };
+      tellLostGoals(store, [id], 'Moved', () => store.batch('Moved', move));
     },
   });
   return habitFieldRow('List', where);

@@ -272,6 +272,15 @@ test('a habit keeps its pillars when it is removed from its list', () => {
   expect(button('List: No list')).toBeDefined();
 });
 
+test('a habit that loses its goal with another list says so, and Undo restores the goal', () => {
+  const store = open({ goalId: 'g-marathon' }, { lists: [makeList('Home')], goals: [makeGoal('Marathon')] });
+  press('List: No list');
+  [...document.querySelectorAll<HTMLElement>('.list-option')].at(-1)?.click();
+  expect([run(store)?.listId, toastText()]).toEqual(['l-home', 'Moved. It no longer serves “Marathon”.']);
+  press('Undo');
+  expect(run(store)?.goalId).toBe('g-marathon');
+});
+
 describe('a habit that is hard to keep', () => {
   const hard = { createdAt: '2026-03-01' };
 
