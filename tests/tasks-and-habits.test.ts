@@ -141,6 +141,13 @@ test('on a phone, selecting a task leaves the ticks in their places, so that no 
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   await page.getByText('1 selected').waitFor();
   expect(await place()).toBe(before);
+
+  // The left edge of the next box. Browsers give a press by a wide finger to the nearest thing that can be pressed.
+  const next = await boxOf(page.locator('.task').nth(1));
+  const edge = { x: next.x + 40, y: next.y + 25, radiusX: 12, radiusY: 12 };
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [edge] });
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.getByText('2 selected').waitFor();
 });
 
 test('on a phone, a tap on the impact of a task opens the task, not the lists to which it can be moved', async () => {
