@@ -203,6 +203,18 @@ test.each([
   },
 );
 
+test('after a later day was chosen, the next press at the same place answers nothing', () => {
+  openRoomPage(makeStore({ tasks: recent }), 'reviewnow');
+  press('Tomorrow');
+  press('Later ▾');
+  const { x, y, width, height } = button('Next week').getBoundingClientRect();
+  press('Next week');
+  for (const part of [0.2, 0.5, 0.8]) {
+    const there = document.elementFromPoint(x + width * part, y + height / 2);
+    expect(there?.closest('button')).toBeNull();
+  }
+});
+
 test('on a phone, the answers stay at the same place, where the card for all old tasks has a harmless one', async () => {
   await page.viewport(360, 740);
   document.documentElement.classList.add('is-phone');

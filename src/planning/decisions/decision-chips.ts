@@ -157,8 +157,9 @@ export function renderDecisionChips(
   const answersGroup = group(
     big ? 'decision-answers is-big' : 'decision-answers',
     makeDiv('decisions', answers, later, chip('Mark done', 'done'), !big && links),
-    isLaterOpen && makeDiv('decisions', undated ? dateChips('tomorrow', 'noDate') : dateChips('tomorrow')),
+    // Above the menu of "Later", so that on the next card no link is at the place of the day that was just chosen.
     big && links,
+    isLaterOpen && makeDiv('decisions', undated ? dateChips('tomorrow', 'noDate') : dateChips('tomorrow')),
   );
   foldByEscape(answersGroup, later);
   return answersGroup;
