@@ -273,7 +273,4 @@ test('a phone plans the days of a week one by one, and marks the week as planned
   expect([plannedWeeks, plannedDays]).toEqual([['2026-03-02'], [today, '2026-03-08']]);
   expect(buttonsNamed('Go to Today')).toHaveLength(1);
   expect(field<HTMLSelectElement>('Plan for').value).toBe('week');
-  // The other days can still be planned.
-  press('Stay here');
-  expect([step(), days()]).toEqual(['1Calendar', row]);
 });

@@ -138,10 +138,7 @@ export function renderPlanningSteps(
   if (step === 'done') {
     return makeDiv(
       'steps',
-      renderPlannedCard(
-        () => go('today'),
-        () => goToStep('calendar'),
-      ),
+      renderPlannedCard(() => go('today')),
     );
   }
   return makeDiv(
