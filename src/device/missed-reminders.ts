@@ -128,20 +128,23 @@ export async function closeNotifications(isOver: (tag: string) => boolean): Prom
 
 const keyOfReminder = /^(task|followup|habit|event|recap|plan):.+:\d{4}-\d\d-\d\d$/;
 
+const isSettled = ({ data }: PlanStore, key = '', isSeen = false): boolean =>
+  keyOfReminder.test(key) && !openReminder(data, key, new Date(), isSeen);
+
+/** Removes the cards of reminders that are no longer open. */
+export function closeSettledCards(store: PlanStore): void {
+  for (const card of openCards()) if (isSettled(store, card.dataset.key)) closeCard(card);
+}
+
 /**
  * Removes everything that shows a reminder which is no longer open: its notice, its card, and the system's
  * notification.
  */
-export async function takeBackSettled({ data }: PlanStore): Promise<void> {
-  const now = new Date();
-  const isSettled = (key = '', isSeen = false) =>
-    keyOfReminder.test(key) && !openReminder(data, key, now, isSeen);
+export async function takeBackSettled(store: PlanStore): Promise<void> {
   for (const { id, readAt } of localNotices.list()) {
-    if (id.startsWith(idStart) && isSettled(id.slice(idStart.length), readAt !== null))
+    if (id.startsWith(idStart) && isSettled(store, id.slice(idStart.length), readAt !== null))
       localNotices.dismiss(id);
   }
-  for (const card of openCards()) {
-    if (isSettled(card.dataset.key)) closeCard(card);
-  }
-  await closeNotifications(isSettled);
+  closeSettledCards(store);
+  await closeNotifications((tag) => isSettled(store, tag));
 }

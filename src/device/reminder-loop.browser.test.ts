@@ -415,11 +415,12 @@ test('a reminder disappears everywhere when its task is completed, on whichever 
     keepForBell(occurrence, 'Missed reminder');
   }
   store.toggleTaskDone('t-milk');
-  await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]));
-  expect(localNotices.items.map(({ link }) => link)).toEqual(['reminder:task:t-bread:2026-04-16']);
+  // Its card is gone at once. Whoever turns to the cards next would otherwise press on the one that takes its place.
   expect([...document.querySelectorAll('.rc-title')].map(({ textContent }) => textContent)).toEqual([
     'Bread',
   ]);
+  await vi.waitFor(() => expect(close.mock.calls).toEqual([[nineKey]]));
+  expect(localNotices.items.map(({ link }) => link)).toEqual(['reminder:task:t-bread:2026-04-16']);
   // The phones are told to remove it as well.
   await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
   expect(asked).toHaveBeenCalledWith(
@@ -427,8 +428,8 @@ test('a reminder disappears everywhere when its task is completed, on whichever 
     expect.objectContaining({ body: JSON.stringify({ kind: 'task', ids: ['t-milk'] }) }),
   );
   store.snoozeReminder('t-bread', '2026-04-16T11:00');
-  await vi.waitFor(() => expect(document.querySelector('.rc-card')).toBeNull());
-  expect(localNotices.items).toEqual([]);
+  expect(document.querySelector('.rc-card')).toBeNull();
+  await vi.waitFor(() => expect(localNotices.items).toEqual([]));
 });
 
 test('a reminder comes back when its answer is undone, or its task is ticked in a list and then opened again', async () => {

@@ -10,6 +10,7 @@ import { reminderAllowedOn } from '#plan/reminders/reminder-settings.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import {
   closeNotifications,
+  closeSettledCards,
   keepForBell,
   keepMissed,
   remindersToShow,
@@ -150,6 +151,8 @@ export function startReminderLoop(store: PlanStore, handlers: ReminderHandlers):
       const { key = '' } = dataset;
       lastOnCard.set(parseReminderKey(key).objectId, key);
     }
+    // At once: whoever then turns to the card of a task that they have just ticked would meet another one there.
+    closeSettledCards(store);
     clearTimeout(settling);
     settling = setTimeout(settle, settleAfterMs);
   });
