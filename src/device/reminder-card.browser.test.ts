@@ -54,6 +54,15 @@ test.each([
   expect([milk()?.remindAt, cards()]).toEqual([at, []]);
 });
 
+test.each(['Mark done', 'Tomorrow 9 AM'])('a message offers to undo the answer “%s”', (answer) => {
+  const { milk } = show();
+  const state = () => [milk()?.status, milk()?.scheduledFor, milk()?.remindAt];
+  press(answer);
+  expect(state()).not.toEqual(['open', '2026-04-16', undefined]);
+  press('Undo');
+  expect(state()).toEqual(['open', '2026-04-16', undefined]);
+});
+
 test('a task that was completed elsewhere stays as it is, whatever the answer', () => {
   const { milk } = show();
   press('Mark done');
