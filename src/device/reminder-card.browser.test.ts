@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import '#foundation/ui/double-click.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
-import { choicesToast } from '#foundation/ui/toasts.ts';
+import { choicesToast, showPlainToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
 import { setClock } from '#kit/clock.ts';
 import { makeEvent, makeTask } from '#kit/plans.ts';
@@ -202,6 +202,20 @@ test('on a phone, cards leave a question free that opens under them', async () =
   const stack = () => document.querySelector('.rc-stack')?.getBoundingClientRect();
   await expect.poll(() => stack()?.bottom).toBeLessThanOrEqual(444);
   expect(stack()?.top).toBeGreaterThanOrEqual(0);
+});
+
+test('many cards stay where somebody has scrolled them when a message comes, such as after an answer', async () => {
+  await page.viewport(390, 844);
+  onTestFinished(() => page.viewport(1024, 768));
+  const { remind } = show();
+  for (const title of ['Bread', 'Eggs', 'Salt', 'Tea', 'Oil']) remind(`t-${title}`, title);
+  const stack = document.querySelector('.rc-stack') ?? document.body;
+  const placed = () => new Promise((done) => setTimeout(done, 100));
+  await placed();
+  stack.scrollTop = 20;
+  showPlainToast('Marked done');
+  await placed();
+  expect(stack.scrollTop).toBe(20);
 });
 
 test('a card shows how long it is until the time, and later when it was', () => {

@@ -55,10 +55,14 @@ function cardStack(): HTMLElement {
   stack.addEventListener('mousedown', (event) => event.preventDefault());
   document.body.append(stack);
   const { style } = document.documentElement;
+  let height = 0;
   const place = () => {
     // Other things at the foot of the page make room for the cards.
     style.setProperty('--reminder-cards', `${stack.offsetHeight}px`);
     leaveWindowFree(stack);
+    // Somebody may have scrolled to an older card, and a message alone doesn't change that.
+    if (stack.offsetHeight === height) return;
+    height = stack.offsetHeight;
     showNewest(stack);
   };
   // In the next frame, because placing the cards may change their size: the browser takes that for an error here.
