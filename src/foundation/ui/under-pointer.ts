@@ -1,5 +1,6 @@
 import { identify, standInFor } from './focus-after-redraw.ts';
 import { drawNow } from './redraw.ts';
+import { enhanceAddedNow } from './select-buttons.ts';
 
 /** Makes a change that moves the pressed control, and scrolls so that the next press at the same place reaches it, too. */
 export function keepUnderPointer(control: HTMLElement, change: () => void): void {
@@ -7,6 +8,7 @@ export function keepUnderPointer(control: HTMLElement, change: () => void): void
   const { left, top } = control.getBoundingClientRect();
   change();
   drawNow();
+  enhanceAddedNow();
   const now = standInFor(identity);
   for (let at = now?.parentElement; now && at; at = at.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(at);
