@@ -69,8 +69,11 @@ test('a new status is added before the final one, and the first change stores th
   const store = makeStore();
   openRoomPage(store, 'settings', 'tasks');
   write('New status', ' Blocked ');
+  button('Add status').scrollIntoView();
+  const { top } = button('Add status').getBoundingClientRect();
   press('Add status');
   expect(field('New status').value).toBe('');
+  expect(button('Add status').getBoundingClientRect().top, 'the next press adds another one').toBe(top);
   const stages = store.data.settings.stages ?? [];
   expect(stages.map(({ label }) => label)).toEqual([
     ...['Inbox', 'Waiting', 'Active', 'In review'],

@@ -6,6 +6,7 @@ import { buildElement, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { renameableLabel, textInput } from '#foundation/ui/fields.ts';
 import { orderArrows } from '#foundation/ui/order-arrows.ts';
 import { memo } from '#foundation/ui/parts.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import type { Stage } from '#plan/document/task-types.ts';
 import { stagesOn } from '#plan/settings/test-features.ts';
 import { settingsCard } from '#settings/settings-card.ts';
@@ -50,7 +51,10 @@ const newStageRow = memo(
     field.ariaLabel = 'New status';
     const add = () => {
       // This step between hues keeps the colours distinct, however many there are.
-      if (store.addStage(field.value, (store.stages.length * 67) % 360)) field.value = '';
+      const hue = (store.stages.length * 67) % 360;
+      keepUnderPointer(field, () => {
+        if (store.addStage(field.value, hue)) field.value = '';
+      });
     };
     return makeDiv('gs-stage wrap-row', field, addButton(field, add, 'Add status'));
   },
