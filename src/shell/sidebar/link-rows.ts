@@ -1,6 +1,7 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
+import { undoToast } from '#foundation/ui/toasts.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkIcons } from '#plan/navigation/link-icons.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
@@ -35,6 +36,13 @@ export function editLink(link: Shortcut): void {
   cells.editingLinkId = link.id;
 }
 
+/** Removes a link, and offers Undo, because its address may not be written anywhere else. */
+export function removeLink(store: PlanStore, link: Shortcut): void {
+  const says = `Removed the link ${store.shortcutTarget(link).name}`;
+  store.batch('Removed a link', () => store.removeShortcut(link.id));
+  undoToast(store, says);
+}
+
 /** The row of a link, or its editor while it is open. */
 export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const { store, current } = shell;
@@ -54,7 +62,7 @@ export function renderLinkRow(shell: ShellCore, link: Shortcut): HTMLElement {
   const edit = makeButton('side-act', () => editLink(link), '✎');
   edit.title = 'Edit';
   edit.ariaLabel = `Edit ${name}`;
-  const remove = removeButton(`Remove the link ${name}`, () => store.removeShortcut(link.id), {
+  const remove = removeButton(`Remove the link ${name}`, () => removeLink(store, link), {
     className: 'side-act',
     title: 'Remove the link. What it points at is untouched.',
   });

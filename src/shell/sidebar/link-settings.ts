@@ -7,14 +7,14 @@ import { cells } from '#shell/shell-state.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { addLinkPanelIfOpen, type LinkablePage, openAddLinkPanel } from './add-link-panel.ts';
 import { linkRecord, renderLinkEditor } from './link-editor.ts';
-import { editLink, renderLinkIconSelect } from './link-rows.ts';
+import { editLink, removeLink, renderLinkIconSelect } from './link-rows.ts';
 
 /** The card with the person's links in Global Settings. */
 export function renderLinksSettingsCard(store: PlanStore, pages: readonly LinkablePage[]): HTMLElement {
   const row = (link: Shortcut) => {
     if (cells.editingLinkId === link.id) return renderLinkEditor(store, link);
     const { name, missing } = store.shortcutTarget(link);
-    const remove = () => store.removeShortcut(link.id);
+    const remove = () => removeLink(store, link);
     const element = makeDiv(
       'link-set-row wrap-row',
       makeDiv(

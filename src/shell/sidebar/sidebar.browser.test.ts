@@ -287,4 +287,7 @@ test('a link has the name of its target until it gets its own, and remains if th
   expect(shell.current).toBe('today');
   press('Remove the link Missing');
   expect(links()).toEqual(['Wiki', 'Balance']);
+  press('Remove the link Wiki');
+  press('Undo');
+  expect(links()).toEqual(['Wiki', 'Balance']);
 });
