@@ -1,8 +1,10 @@
 import './assignee-editor.css';
+import { sameContent } from '#foundation/plain-values.ts';
 import { buildElement, makeButton, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { pickFiles } from '#foundation/ui/pick-files.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { actionToast } from '#foundation/ui/toasts.ts';
 import { assigneeNameMax, cleanAssigneeName, findAssigneeByName } from '#plan/document/assignees.ts';
 import type { CustomAssignee } from '#plan/document/settings-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -26,6 +28,8 @@ export function openAssigneeEditor(
   { existing, name = '', onSaved }: EditorOptions = {},
 ): void {
   let image = existing?.image;
+  let isSaved = false;
+  let close = () => {};
   const message = buildElement('div', { class: 'as-message', role: 'alert' });
   const picture = makeDiv('as-picture');
   const choosePicture = () =>
@@ -83,6 +87,7 @@ export function openAssigneeEditor(
       });
     }
     const id = existing?.id ?? store.addAssignee(wanted, { description, image });
+    isSaved = true;
     close();
     onSaved?.(id);
   };
@@ -96,18 +101,28 @@ export function openAssigneeEditor(
     control.ariaLabel = label;
     return buildElement('label', { class: 'as-labelled' }, makeSpan('', label), control);
   };
-  const close = openSheet({
-    kind: 'as-edit-back',
-    head: buildElement('h2', null, existing ? 'Edit custom assignee' : 'New custom assignee'),
-    body: makeDiv(
-      'as-edit',
-      picture,
-      labelled('Name', nameField),
-      labelled('Description', descriptionField),
-      message,
-      makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
-    ),
-    focus: nameField,
-  });
+  const head = buildElement('h2', null, existing ? 'Edit custom assignee' : 'New custom assignee');
+  const body = makeDiv(
+    'as-edit',
+    picture,
+    labelled('Name', nameField),
+    labelled('Description', descriptionField),
+    message,
+    makeDiv('key-sheet-foot', makeButton('mini-btn is-main', save, 'Save')),
+  );
+  const entered = () => [nameField.value, descriptionField.value, image];
+  const opened = entered();
+  const show = () => {
+    close = openSheet({
+      kind: 'as-edit-back',
+      head,
+      body,
+      focus: nameField,
+      onClose() {
+        if (!isSaved && !sameContent(entered(), opened)) actionToast('Discarded', 'Undo', show);
+      },
+    });
+  };
+  show();
   nameField.select();
 }

@@ -173,6 +173,21 @@ test('a custom assignee has a unique name and a small picture', async () => {
   await expect(pictureToAvatar(new Blob(['words']))).rejects.toThrow('Not a picture');
 });
 
+test('what was entered for a custom assignee can be brought back after closing the editor', () => {
+  const store = makePlanStore();
+  openAssigneeEditor(store, { existing: may });
+  press('Close');
+  expect(toastText()).toBeUndefined();
+  openAssigneeEditor(store, { existing: may });
+  write('Description', 'Bakes on Fridays');
+  press('Close');
+  expect(toastText()).toBe('Discarded');
+  press('Undo');
+  press('Save');
+  expect(store.data.settings.assignees?.[0]?.description).toBe('Bakes on Fridays');
+  expect(toastText()).toBeUndefined();
+});
+
 test('when an assignee is deleted, their tasks have none, and Undo restores that', () => {
   const store = makePlanStore();
   document.body.replaceChildren(followedDiv('', () => renderAssigneeSettings(store)));
