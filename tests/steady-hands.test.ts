@@ -120,6 +120,16 @@ test('on a phone, everything in a window can be reached while the keyboard is op
   expect(await end()).toBeLessThan(844 - 60);
 });
 
+test('the mouse wheel scrolls on over the number that was just typed, and doesn’t change it', async () => {
+  const page = await visit('/?demo#settings?q=plan');
+  const most = page.getByRole('spinbutton', { name: 'Today: most' });
+  await most.fill('7');
+  await most.hover();
+  await page.mouse.wheel(0, 100);
+  await expect.poll(() => page.locator('main').evaluate(({ scrollTop }) => scrollTop)).toBe(100);
+  expect(await most.inputValue()).toBe('7');
+});
+
 test('on a phone, tapping the arrow of a column again in the same place moves the column on', async () => {
   // Low enough for the page to scroll.
   const page = await visit('/?demo#today', { ...phoneDevice, viewport: { width: 390, height: 480 } });

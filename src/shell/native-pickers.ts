@@ -28,3 +28,16 @@ export function openMenusByKey(): void {
     openPicker(target);
   });
 }
+
+/** Scrolls the page when the mouse wheel turns over a number field, which would count its number up or down instead. */
+export function scrollOverNumbers(): void {
+  const keepNumber = ({ target }: Event) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== 'number' || target.readOnly) return;
+    // The browser then leaves the field alone, and the person can go on typing there.
+    target.readOnly = true;
+    setTimeout(() => {
+      target.readOnly = false;
+    });
+  };
+  document.addEventListener('wheel', keepNumber, { passive: true });
+}
