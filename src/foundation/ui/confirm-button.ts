@@ -3,8 +3,6 @@ import { buildElement, makeButton, makeSpan, setChildren } from './element.ts';
 import { armedConfirms, confirmArmWindow } from './timings.ts';
 
 const blockedNoticeTime = 4_500;
-/** The events by which a person can turn away from an armed button. */
-const outside = ['pointerdown', 'click', 'keydown'] as const;
 
 /** Options of a button that asks for confirmation before a destructive action. */
 export interface ConfirmOptions {
@@ -35,11 +33,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
 
   const stopListening = () => {
     clearTimeout(timer);
-    for (const type of outside) document.removeEventListener(type, onOutside, true);
-  };
-  const forget = () => {
-    // A newer button with the same key may have been armed since.
-    if (armedConfirms.get(key) === armedAt) armedConfirms.delete(key);
+    document.removeEventListener('pointerdown', onOutside, true);
+    document.removeEventListener('keydown', onOutside, true);
   };
 
   const onOutside = (event: Event) => {
@@ -52,9 +47,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       event.stopPropagation();
       disarm();
     } else if (!event.composedPath().includes(host)) {
-      // What is beside or below the button moves when it is disarmed. The press has to hit what it is on.
-      if (event.type === 'click') disarm();
-      else forget();
+      disarm();
     }
   };
 
@@ -71,7 +64,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
 
   const disarm = () => {
     stopListening();
-    forget();
+    // A newer button with the same key may have been armed since.
+    if (armedConfirms.get(key) === armedAt) armedConfirms.delete(key);
     armedAt = undefined;
     host.classList.remove('is-armed');
     showFirst();
@@ -105,7 +99,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     // Listening starts with the next task, so that the press that armed the button doesn't disarm it.
     setTimeout(() => {
       if (armedAt === undefined) return;
-      for (const type of outside) document.addEventListener(type, onOutside, true);
+      document.addEventListener('pointerdown', onOutside, true);
+      document.addEventListener('keydown', onOutside, true);
     });
   };
 
