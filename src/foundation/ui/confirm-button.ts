@@ -33,7 +33,7 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
 
   const stopListening = () => {
     clearTimeout(timer);
-    document.removeEventListener('pointerdown', onOutside, true);
+    document.removeEventListener('click', onOutside, true);
     document.removeEventListener('keydown', onOutside, true);
   };
 
@@ -59,7 +59,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
       label,
     );
     setChildren(host, first);
-    if (hadFocus) first.focus();
+    // After a while, the person may have scrolled on.
+    if (hadFocus) first.focus({ preventScroll: true });
   };
 
   const disarm = () => {
@@ -99,7 +100,8 @@ export function confirmButton(options: ConfirmOptions): HTMLSpanElement {
     // Listening starts with the next task, so that the press that armed the button doesn't disarm it.
     setTimeout(() => {
       if (armedAt === undefined) return;
-      document.addEventListener('pointerdown', onOutside, true);
+      // A press elsewhere must have reached what it is for, which this button may move by changing its size.
+      document.addEventListener('click', onOutside, true);
       document.addEventListener('keydown', onOutside, true);
     });
   };

@@ -15,7 +15,7 @@ beforeEach(() => document.body.append(host));
 afterEach(() => {
   vi.useRealTimers();
   setChildren(host);
-  host.style.textAlign = '';
+  host.style.textAlign = host.style.width = '';
   armedConfirms.clear();
 });
 
@@ -242,6 +242,18 @@ test('a two-step button acts on the second press, and is disarmed by Escape, Kee
   press('Delete');
   press('Delete it');
   expect([onConfirm.mock.calls.length, armedConfirms.size]).toEqual([1, 0]);
+});
+
+test('a press below a two-step button reaches what is there, although the button gets smaller', async () => {
+  const onPress = vi.fn();
+  host.style.width = '90px';
+  const other = buildElement('button', { onClick: onPress }, 'Other');
+  setChildren(host, makeDiv('', deleteButton()), other);
+  const { height } = host.getBoundingClientRect();
+  await userEvent.click(host.querySelector('button') ?? host);
+  expect(host.getBoundingClientRect().height).toBeGreaterThan(height);
+  await userEvent.click(other);
+  expect([host.textContent, onPress.mock.calls.length]).toEqual(['DeleteOther', 1]);
 });
 
 test.each(['left', 'right'])('a double click at the %s of a two-step button only arms it', async (side) => {
