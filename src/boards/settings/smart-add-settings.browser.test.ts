@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
-import { choose, field, press, pressKey, write } from '#kit/screen.ts';
+import { button, choose, field, press, pressKey, write } from '#kit/screen.ts';
 import { makeStore } from '#kit/stores.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderSmartAddSettings } from './smart-add-settings.ts';
@@ -72,4 +73,16 @@ test('a keyword belongs to one list, and can be reused if that list was deleted'
   expect(document.body.textContent).toContain('paint→Home');
   press('Remove boss');
   expect(store.smartKeywords).toEqual([{ word: 'paint', kind: 'list', id: home.id }]);
+});
+
+test('the next keyword is added by a press at the same place', () => {
+  const store = makeStore({ lists: [makeList('Home')] });
+  open(store);
+  const { x, y } = button('Add').getBoundingClientRect();
+  for (const word of ['paint', 'roof']) {
+    write('Keyword', word);
+    (document.elementFromPoint(x + 5, y + 5) as HTMLElement).click();
+    drawNow();
+  }
+  expect(store.smartKeywords.map(({ word }) => word)).toEqual(['paint', 'roof']);
 });

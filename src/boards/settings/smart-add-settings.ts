@@ -131,8 +131,9 @@ export function renderSmartAddSettings(store: PlanStore): HTMLElement {
       readingRow('File by keywords', 'keywords'),
     ),
     card(
-      keywords.map((keyword) => keywordRow(settings, keyword)),
+      // This comes first, so that the button is still under the pointer when the next word is typed.
       newKeywordRow(settings),
+      keywords.map((keyword) => keywordRow(settings, keyword)),
     ),
   );
 }
