@@ -4,15 +4,18 @@ import { touchHoldMs } from './grid-geometry.ts';
 /** How far a finger may move and still count as resting, in pixels. */
 const restsWithin = 8;
 
+/** How far above and below a box a finger can take it, in pixels. */
+const takenWithin = 4;
+
 /**
- * Whether a press is above or below the box that gets it. Browsers also give a finger the controls around it. That makes
- * low boxes easier to take, but high ones would take the free time around them.
+ * Whether a press is above or below the box that gets it. Browsers also give a finger the controls around it. A little of
+ * that makes boxes and their lower edges easier to take, but all of it would take the free half hours beside them.
  */
 export function isBesideBox({ target, clientY }: PointerEvent): boolean {
-  const box = target instanceof Element && target.closest('.tg-box:not(.is-short)');
+  const box = target instanceof Element && target.closest('.tg-box');
   if (!box) return false;
   const { top, bottom } = box.getBoundingClientRect();
-  return clientY < top || clientY > bottom;
+  return clientY < top - takenWithin || clientY > bottom + takenWithin;
 }
 
 /** The callbacks of a gesture on the grid. */

@@ -437,15 +437,26 @@ describe('creating an item at an empty time', () => {
   });
 
   test('a finger draws right below an event, although the browser gives the touch to the event', async () => {
-    const store = makeWeek({ events: [own('Interview')] });
+    const store = makeWeek({ events: [own('Stand-up', { end: '09:30' })] });
     show(store);
-    const below = box('Interview').offsetHeight + 5;
-    const draws = holdPointer(box('Interview'), 'touch', [[30, below]]);
+    const below = box('Stand-up').offsetHeight + 10;
+    const draws = holdPointer(box('Stand-up'), 'touch', [[30, below]]);
     await vi.waitFor(() => expect(column(wednesday).querySelector('.tg-ghost')).not.toBeNull());
     draws.move([30, below + 40]);
     draws.lift();
-    expect(asked()).toEqual([['event', { date: wednesday, start: '10:00', lengthMin: 90 }]]);
-    expect(store.data.events[0]?.end).toBe('10:00');
+    expect(asked()).toEqual([['event', { date: wednesday, start: '09:30', lengthMin: 90 }]]);
+    expect(store.data.events[0]?.end).toBe('09:30');
+  });
+
+  test('a finger resizes an hour also from right below its lower edge', async () => {
+    const store = makeWeek({ events: [own('Interview')] });
+    show(store);
+    const edge = box('Interview').offsetHeight + 2;
+    const held = holdPointer(box('Interview'), 'touch', [[30, edge]]);
+    await vi.waitFor(() => expect(box('Interview').matches('.is-lifted')).toBe(true));
+    held.move([30, edge + 40]);
+    held.lift();
+    await vi.waitFor(() => expect(store.data.events).toMatchObject([{ start: '09:00', end: '11:00' }]));
   });
 });
 
