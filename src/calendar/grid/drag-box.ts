@@ -130,11 +130,12 @@ class HeldBox {
     return hours !== null && elements.includes(hours) && clientY >= top;
   }
 
-  /** The first day in sight, beside the names of the hours. Days can be scrolled away behind these. */
+  /** The first day that is at least half in sight, beside the names of the hours. Others are scrolled away behind these. */
   #dayBesideHours({ clientY }: Place): Element | null | undefined {
     const names = this.#column.closest('.tg-body')?.querySelector('.tg-hour-label');
     if (!names) return undefined;
-    const [beside] = elementsAt({ clientX: names.getBoundingClientRect().right + 2, clientY });
+    const half = this.#column.getBoundingClientRect().width / 2;
+    const [beside] = elementsAt({ clientX: names.getBoundingClientRect().right + half, clientY });
     return beside?.closest('.tg-day');
   }
 

@@ -10,6 +10,7 @@ import { setClock } from '#kit/clock.ts';
 import { drag } from '#kit/drag.ts';
 import { makeBlock, makeLayout, makeRow, type OpenPage, openPage } from '#kit/pages.ts';
 import { makeEvent, makeHabit, makeTask } from '#kit/plans.ts';
+import { holdPointer } from '#kit/pointer.ts';
 import { buttonsNamed, choose, field, press } from '#kit/screen.ts';
 import { pageTools } from '#pages/page-state.ts';
 import '#kit/page-tools.ts';
@@ -203,6 +204,22 @@ test('another week starts with its first day where not all fit side by side, and
   await expect.poll(firstInSight).toBe(nextMonday);
   press('Today');
   await expect.poll(firstInSight).toBe(wednesday);
+});
+
+test('a box that is dropped on the names of the hours comes to a day that is at least half in sight', async () => {
+  await page.viewport(390, 800);
+  const tasks = [taskOn(thursday, 'Report', '09:00')];
+  const open = openSchedule({ range: 'week', shape: 'grid' }, { tasks });
+  const scroller = open.page.querySelector('.tg-scroll') ?? open.page;
+  await expect.poll(() => scroller.scrollLeft).toBeGreaterThan(0);
+  scroller.scrollLeft -= 20;
+  const box = open.page.querySelector('.tg-task') ?? open.page;
+  const left = scroller.getBoundingClientRect().left - box.getBoundingClientRect().left;
+  holdPointer(box, 'mouse', [
+    [20, 8],
+    [left + 20, 8],
+  ]).lift();
+  expect(open.store.data.tasks[0]?.scheduledFor).toBe(wednesday);
 });
 
 test('a grid shows a night on both of its days', () => {
