@@ -356,10 +356,10 @@ describe('a list with columns', () => {
     store.setListLook('l-home', { width: 'scroll' });
     show(store);
     const arrow = () => column('Ideas').querySelector('.bcol-move + .bcol-move') ?? main;
-    const { x } = arrow().getBoundingClientRect();
+    const { x, y } = arrow().getBoundingClientRect();
     await userEvent.click(arrow());
     expect(labels()).toEqual(['Doing', 'Ideas', 'Overdue', 'Done']);
-    expect(arrow().getBoundingClientRect().x).toBe(x);
+    expect(arrow().contains(document.elementFromPoint(x + 5, y + 5))).toBe(true);
   });
 
   test('on a phone, columns below one another are as wide as the page, whatever their width side by side', async () => {
