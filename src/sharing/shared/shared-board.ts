@@ -133,7 +133,7 @@ export function renderSharedBoard(
   const groups = groupIntoColumns(plan, tasks, view, lanes.length > 0 ? lanes : [onlyLane]).filter(
     ({ unassigned, tasks: held }) => !unassigned || held.length > 0,
   );
-  const strip = sharedStrip(shareId, groups.map(drawColumn), shape, width);
+  const strip = sharedStrip(groups.map(drawColumn), shape, width);
   if (shape === 'kanban') fitLaneStripToWindow(strip);
   return strip;
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page as browser, userEvent } from 'vitest/browser';
 import { SupabaseError } from '#cloud/backend-error.ts';
 import { addDays, todayKey } from '#foundation/dates.ts';
+import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeToasts } from '#foundation/ui/toasts.ts';
 import { drag } from '#kit/drag.ts';
@@ -527,6 +528,23 @@ test('a co-owner can remove all columns but the last', async () => {
   press('To buy Column Settings');
   await expect.poll(() => document.querySelector('.column-settings')).not.toBeNull();
   expect(buttonsNamed('Delete column')).toEqual([]);
+});
+
+test('a column that a co-owner moves by its arrow stays under the pointer, where the next press moves it on', async () => {
+  await browser.viewport(500, 900);
+  const { store, rest } = await openList({ role: 'coowner' });
+  store.updateSettings({ listLook: { 'shared:s': { width: 'scroll' } } });
+  await new Promise<void>(afterTwoFrames);
+  column('Now').scrollIntoView({ inline: 'start' });
+  await new Promise<void>(afterTwoFrames);
+  const arrow = () => column('Now').querySelector<HTMLElement>('.bcol-move');
+  const before = arrow()?.getBoundingClientRect().x;
+  // The server takes its time.
+  rest.mockImplementationOnce(() => new Promise(() => undefined));
+  arrow()?.click();
+  await new Promise<void>(afterTwoFrames);
+  expect(column('Now').nextElementSibling).toBe(column('To buy'));
+  expect(arrow()?.getBoundingClientRect().x).toBe(before);
 });
 
 test('a column that a co-owner has removed can be put back, with its tasks', async () => {

@@ -77,7 +77,7 @@ function renderSharedBoxBoard(
     }
     return column;
   };
-  return sharedStrip(`${shareId}:${board}`, cols.map(drawColumn), 'kanban');
+  return sharedStrip(cols.map(drawColumn), 'kanban');
 }
 
 /** The page of a shared view. */
