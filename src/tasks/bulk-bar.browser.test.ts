@@ -229,6 +229,26 @@ test('on a phone a single task moves within its list by buttons, which leave the
   expect([button('Move down'), placeOfDone()]).toEqual([undefined, before]);
 });
 
+test('on a phone, the task that buttons move down its list stays in sight above the bar', async () => {
+  await page.viewport(390, 800);
+  const tasks = Array.from({ length: 20 }, (_, at) => makeTask(`Task ${at}`));
+  const rows = tasks.map(({ id }) =>
+    buildElement('div', { class: 'task', style: { height: '60px' }, dataset: { task: id } }, id),
+  );
+  const list = makeDiv('', rows);
+  const [, moved] = rows;
+  const drop = (_: unknown, index: number) => list.children[index]?.before(moved ?? '');
+  bindSortableDrop(list, '.task', { kind: 'task', drop });
+  document.body.append(buildElement('main', { class: 'main' }, list));
+  toggleTaskPicked('t-task-1');
+  showLayers(makeStore({ tasks }));
+  letBarRise();
+  for (let press = 0; press < 15; press++) button('Move down')?.click();
+  expect(list.children[16]).toBe(moved);
+  const { top = 0 } = bar()?.getBoundingClientRect() ?? {};
+  expect(moved?.getBoundingClientRect().bottom).toBeLessThanOrEqual(top);
+});
+
 test('on a phone, a task that a finger has held stays in sight above the bar, and so does the next one', async () => {
   await page.viewport(390, 800);
   const tasks = Array.from({ length: 20 }, (_, at) => makeTask(`Task ${at}`));

@@ -16,6 +16,7 @@ import {
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
@@ -103,17 +104,26 @@ const orderMoves = [
   ['down', 'Move down'],
 ] as const;
 
+const moveOf = (row: HTMLElement, way: MoveDirection) =>
+  sortableMove(row, { kind: 'task', id: row.dataset.task ?? '' }, way);
+
 /**
- * Returns the function that moves the selected task within its list, or undefined if it can't move. Only for a single
- * task, and on devices where rows can't be dragged.
+ * The row of the selected task, in a list within which it can move. Only for a single task, and on devices where rows
+ * can't be dragged.
  */
-function orderMove(ids: readonly string[], way: MoveDirection): (() => void) | undefined {
-  const [id, ...others] = ids;
+function movableRow([id, ...others]: readonly string[]): HTMLElement | undefined {
   if (!id || others.length || !matchMedia(`${phoneWidthQuery}, (hover: none)`).matches) return undefined;
   const rows = document.querySelectorAll<HTMLElement>(`main [data-task="${CSS.escape(id)}"]`);
-  const moveOf = (row: HTMLElement, where: MoveDirection) => sortableMove(row, { kind: 'task', id }, where);
-  const row = [...rows].find((each) => moveOf(each, 'up') || moveOf(each, 'down'));
-  return row && moveOf(row, way);
+  return [...rows].find((row) => moveOf(row, 'up') || moveOf(row, 'down'));
+}
+
+/** Moves the selected task within its list. */
+function moveSelected(ids: readonly string[], way: MoveDirection): void {
+  const row = movableRow(ids);
+  if (row) moveOf(row, way)?.();
+  drawNow();
+  // It may have gone below the bar, where nobody would see how far it is.
+  movableRow(ids)?.scrollIntoView({ block: 'nearest' });
 }
 
 /**
@@ -134,7 +144,7 @@ function bulkOrderButtons(ids: readonly string[]): Child {
           class: 'bulk-act',
           type: 'button',
           disabled: !ways.includes(way),
-          onClick: () => orderMove(ids, way)?.(),
+          onClick: () => moveSelected(ids, way),
         },
         label,
       ),
@@ -258,7 +268,8 @@ function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
     takeBarAway();
     return;
   }
-  openWays.value = orderMoves.flatMap(([way]) => (orderMove(ids, way) ? way : [])).join(' ');
+  const row = movableRow(ids);
+  openWays.value = orderMoves.flatMap(([way]) => (row && moveOf(row, way) ? way : [])).join(' ');
   if (document.querySelector('.bulk-bar')) return;
   document.documentElement.classList.add('is-selecting');
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
