@@ -78,22 +78,12 @@ function aboveBlocks(context: PageContext): Child {
   return page === 'notes' && !query && pagePieces.renderNoteComposer(store);
 }
 
-function layoutScreen(context: PageContext, layout: Dashboard): HTMLElement {
+/** A page of blocks, by default with the layout that it has at first. */
+function layoutScreen(context: PageContext, layout = builtInLayout(context.page)): HTMLElement {
   return makeDiv(
-    context.page === 'goal' ? 'view layout-view goal-page' : 'view layout-view',
+    context.page === 'goal' ? 'view goal-page' : 'view',
     aboveBlocks(context),
     blocks(context, layout),
-  );
-}
-
-/** A page of blocks with its default layout. */
-function usualScreen(context: PageContext): HTMLElement {
-  const { page } = context;
-  const isRecord = page === 'goal' || page === 'list';
-  return makeDiv(
-    isRecord ? 'view goal-page' : 'view layout-view',
-    aboveBlocks(context),
-    blocks(context, builtInLayout(page)),
   );
 }
 
@@ -104,23 +94,23 @@ function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
 function viewsPage(context: PageContext): HTMLElement {
   const { store, query, host } = context;
   const view = ownView(store, query);
-  if (view) return makeDiv('view layout-view', blocks(context, view));
+  if (view) return makeDiv('view', blocks(context, view));
   return pagePieces.renderNoViewsPage(store, host);
 }
 
 /** A page without its own screen shows the content of Today. */
 function anyOtherPage(context: PageContext): HTMLElement {
-  return makeDiv('view layout-view', assignedToday(context), blocks(context, builtInLayout('today')));
+  return makeDiv('view', assignedToday(context), blocks(context, builtInLayout('today')));
 }
 
 const composed: Readonly<Record<string, (context: PageContext) => HTMLElement>> = {
-  today: usualScreen,
-  week: usualScreen,
-  tasks: usualScreen,
-  habits: usualScreen,
-  notes: usualScreen,
-  goal: usualScreen,
-  list: usualScreen,
+  today: layoutScreen,
+  week: layoutScreen,
+  tasks: layoutScreen,
+  habits: layoutScreen,
+  notes: layoutScreen,
+  goal: layoutScreen,
+  list: layoutScreen,
   views: viewsPage,
 };
 
