@@ -5,7 +5,7 @@ import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/elem
 import { giveFocusBack, noteOpener } from '#foundation/ui/focus.ts';
 import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import { whileShown } from '#foundation/ui/while-shown.ts';
 import { coveringWindow } from '#foundation/ui/windows.ts';
 import { isSameThing } from '#plan/reminders/alarm-rules.ts';
@@ -117,16 +117,14 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
     const snooze = () => {
       const task = remindedTask(store.data, objectId, new Date());
       if (!task) return;
-      store.batch('Snoozed the reminder', () => store.snoozeReminder(task.id, until()));
-      undoToast(store, `Snoozed: ${label}`);
+      const run = () => store.snoozeReminder(task.id, until());
+      changeWithUndo(store, `Snoozed: ${label}`, () => store.batch('Snoozed the reminder', run));
     };
     const button = makeButton('mini-btn', answer(snooze), label);
     button.ariaDescription = 'Remind me again';
     return button;
   };
-  const markDone = answer(() => {
-    if (store.completeReminded(objectId)) undoToast(store, 'Marked done');
-  });
+  const markDone = answer(() => changeWithUndo(store, 'Marked done', () => store.completeReminded(objectId)));
   const openIt = () => {
     store.closeReminder(reminder);
     close();

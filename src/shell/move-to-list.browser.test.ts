@@ -16,6 +16,9 @@ test('moving a task to another list says which goal it has lost, and Undo restor
   });
   moveToListWithUndo(store, 't-sweep', 'l-home');
   expect(toastText()).toBe('Moved to Home');
+  document.querySelector('.toast')?.remove();
+  moveToListWithUndo(store, 't-sweep', 'l-home');
+  expect(toastText(), 'it is there already').toBeUndefined();
   moveToListWithUndo(store, 't-buy-shoes', 'l-home');
   expect(toastText()).toBe('Moved to Home. It no longer serves “Run”.');
   press('Undo');

@@ -1,5 +1,5 @@
 import { recordById } from '#foundation/records.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo, undoToast } from '#foundation/ui/toasts.ts';
 import { goalsToFindTask } from '#plan/goals/goal-queries.ts';
 import { goalsOfHabit } from '#plan/links/record-links.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -42,14 +42,9 @@ export function tellLostGoals(
   return true;
 }
 
-/** Moves a task to a list, and shows a toast with Undo. */
+/** Moves a task to a list, and shows a toast with Undo, unless it was there already. */
 export function moveToListWithUndo(store: PlanStore, taskId: string, listId: string): void {
-  const name = recordById(store.data.lists, listId)?.name;
-  const label = `Moved to ${name ?? 'another list'}`;
-  const before = store.lastUndo;
+  const label = `Moved to ${recordById(store.data.lists, listId)?.name ?? 'another list'}`;
   const move = () => store.batch(label, () => store.moveTaskToList(taskId, listId));
-  if (tellLostGoals(store, [taskId], label, move)) return;
-  // The task may already have been on this list.
-  const hasMoved = store.undoLabel === label && store.lastUndo !== before;
-  if (name && hasMoved) undoToast(store, label);
+  tellLostGoals(store, [taskId], label, () => changeWithUndo(store, label, move));
 }

@@ -19,7 +19,7 @@ import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
   type BulkActionId,
@@ -184,15 +184,13 @@ function barContent(store: PlanStore, ids: readonly string[]): Child {
   clear.title = 'Esc';
   const moveTo = (listId: string) => {
     const says = `Moved ${ids.length} into a list`;
-    const before = store.lastUndo;
     const move = () =>
       store.batch(says, () => {
         for (const id of ids) store.moveTaskToList(id, listId);
         store.keepMovedApart(ids);
       });
-    const hasToast = tellLostGoals(store, ids, says, move);
-    // The tasks may already have been on this list.
-    if (!hasToast && store.lastUndo !== before) undoToast(store, says);
+    // The tasks may already be on this list.
+    tellLostGoals(store, ids, says, () => changeWithUndo(store, says, move));
   };
   const list = makeButton('mini-btn', () => openListPicker(list, store, null, moveTo), 'Move to a list ▾');
   list.ariaHasPopup = 'dialog';

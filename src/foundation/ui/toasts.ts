@@ -217,10 +217,15 @@ export function undoToast<Step>(steps: StepKeeper<Step>, text: string, after?: (
 }
 
 /** Makes a change, and offers to undo it. If there was nothing to change any more, there is no toast. */
-export function changeWithUndo<Step>(steps: StepKeeper<Step>, text: string, change: () => unknown): void {
-  const before = steps.lastUndo;
+export function changeWithUndo<Step>(
+  steps: StepKeeper<Step> & { newestUndo(): Step | undefined },
+  text: string,
+  change: () => unknown,
+): void {
+  // Unlike `lastUndo`, this leaves out a step that has changed nothing.
+  const before = steps.newestUndo();
   change();
-  if (steps.lastUndo !== before) undoToast(steps, text);
+  if (steps.newestUndo() !== before) undoToast(steps, text);
 }
 
 /** Shows a small, short-lived message. */

@@ -1,7 +1,7 @@
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon, iconPaths } from '#foundation/ui/icons.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
-import { undoToast } from '#foundation/ui/toasts.ts';
+import { changeWithUndo } from '#foundation/ui/toasts.ts';
 import type { Shortcut } from '#plan/document/layout-types.ts';
 import { linkIcons } from '#plan/navigation/link-icons.ts';
 import { linkNavKey } from '#plan/navigation/nav-order.ts';
@@ -39,8 +39,7 @@ export function editLink(link: Shortcut): void {
 /** Removes a link, and offers Undo, because its address may not be written anywhere else. */
 export function removeLink(store: PlanStore, link: Shortcut): void {
   const says = `Removed the link ${store.shortcutTarget(link).name}`;
-  store.batch('Removed a link', () => store.removeShortcut(link.id));
-  undoToast(store, says);
+  changeWithUndo(store, says, () => store.batch('Removed a link', () => store.removeShortcut(link.id)));
 }
 
 /** The row of a link, or its editor while it is open. */
