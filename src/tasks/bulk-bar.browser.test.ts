@@ -99,11 +99,17 @@ test('on touch screens, a toast offers to undo a bulk action', async () => {
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
 });
 
-test('a press with Ctrl was meant for a row that the bar has covered, and changes nothing', async () => {
+test('a press that was on its way when the bar came reaches the row below it', () => {
   const store = pick(makeTask('Call'));
-  await userEvent.click(button('Done') ?? document.body, { modifiers: ['Control'] });
-  expect(store.data.tasks[0]?.status).toBe('open');
-  expect(bar()).not.toBeNull();
+  const { x = 0, y = 0, width = 0, height = 0 } = bar()?.getBoundingClientRect() ?? {};
+  const isOnBar = () => bar()?.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  for (let time = 0; time < 2; time++) {
+    toggleTaskPicked('t-call');
+    showLayers(store);
+  }
+  expect(isOnBar()).toBe(false);
+  letBarRise();
+  expect(isOnBar()).toBe(true);
 });
 
 test('deleting a single repeating task asks whether its series goes, too', async () => {

@@ -273,11 +273,6 @@ function showBulkBar({ store }: Pick<ShellCore, 'store'>): void {
   const bar = buildElement('section', { class: 'bulk-bar', 'aria-label': 'Selected tasks' });
   document.body.append(bar);
   barHeight.observe(bar);
-  // Whoever holds one of these keys is still selecting, and aims at a row that the bar has just covered.
-  const keepForRows = (event: MouseEvent) => {
-    if (event.ctrlKey || event.metaKey || event.shiftKey) event.stopPropagation();
-  };
-  bar.addEventListener('click', keepForRows, { capture: true });
   leadToBar(bar);
   effect(bar, () => setChildren(bar, barContent(store, selectedTaskIds(store))));
 }
