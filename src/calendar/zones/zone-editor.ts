@@ -94,20 +94,17 @@ function line(name: string, ...control: Child[]): HTMLElement {
   return buildElement('section', { class: 'zone-line' }, buildElement('h3', null, name), control);
 }
 
-interface ZoneOpening {
-  block?: TimeBlock | undefined;
-  seed?: ZoneSeed;
-  /** What was discarded, to go on with it. */
-  discarded?: { opened: ZoneDraft; typed: ZoneDraft };
-}
-
 /** Opens the editor for a dedicated zone, or for a new one with initial values. */
-export function openZoneEditor(store: PlanStore, { block, seed = {}, discarded }: ZoneOpening = {}): void {
+export function openZoneEditor(
+  store: PlanStore,
+  { block, seed = {} }: { block?: TimeBlock; seed?: ZoneSeed } = {},
+): void {
   const zone = block && latest(store.data.timeBlocks, block);
-  const opened = discarded?.opened ?? draftOf(zone, seed);
-  const draft = reactive(discarded?.typed ?? draftOf(zone, seed));
+  const opened = draftOf(zone, seed);
+  const draft = reactive(draftOf(zone, seed));
   const typed = (): ZoneDraft => ({ ...draft, name: name.value });
   let isDecided = false;
+  let close = () => {};
   const isBuiltIn = zone?.dns === true;
   const body = makeDiv('zone-editor');
   const refusal = buildElement('p', { class: 'name-error', role: 'alert' });
@@ -166,7 +163,7 @@ export function openZoneEditor(store: PlanStore, { block, seed = {}, discarded }
     close();
   };
 
-  const name = textInput('Name, like Work or Fitness', draft.name);
+  const name = textInput('Name, like Work or Fitness', opened.name);
   name.classList.add('zone-name');
   name.ariaLabel = 'Name';
   name.addEventListener('keydown', (event) => {
@@ -175,20 +172,22 @@ export function openZoneEditor(store: PlanStore, { block, seed = {}, discarded }
     save();
   });
 
-  effect(body, fill);
-  const close = openSheet({
-    kind: 'zone-editor-back',
-    head: isBuiltIn
-      ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
-      : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone')),
-    body,
-    ...(!zone && { focus: name }),
-    onClose: () => {
-      const left = { opened, typed: typed() };
-      if (isDecided || sameContent(left.typed, opened)) return;
-      actionToast('Discarded', 'Undo', () => openZoneEditor(store, { block, seed, discarded: left }));
-    },
-  });
+  const head = isBuiltIn
+    ? makeDiv('zone-head', swatch, buildElement('h2', null, 'Do not schedule'))
+    : makeDiv('zone-head', swatch, name, buildElement('h2', null, 'Dedicated zone'));
+  const show = () => {
+    effect(body, fill);
+    close = openSheet({
+      kind: 'zone-editor-back',
+      head,
+      body,
+      ...(!zone && { focus: name }),
+      onClose() {
+        if (!isDecided && !sameContent(typed(), opened)) actionToast('Discarded', 'Undo', show);
+      },
+    });
+  };
+  show();
 }
 
 function saveZone(
