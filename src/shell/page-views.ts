@@ -81,7 +81,7 @@ function aboveBlocks(context: PageContext): Child {
 /** A page of blocks, by default with the layout that it has at first. */
 function layoutScreen(context: PageContext, layout = builtInLayout(context.page)): HTMLElement {
   return makeDiv(
-    context.page === 'goal' ? 'view goal-page' : 'view',
+    context.page === 'goal' ? 'view layout-view goal-page' : 'view layout-view',
     aboveBlocks(context),
     blocks(context, layout),
   );
@@ -94,13 +94,13 @@ function ownView({ data }: PlanStore, query: string): Dashboard | undefined {
 function viewsPage(context: PageContext): HTMLElement {
   const { store, query, host } = context;
   const view = ownView(store, query);
-  if (view) return makeDiv('view', blocks(context, view));
+  if (view) return makeDiv('view layout-view', blocks(context, view));
   return pagePieces.renderNoViewsPage(store, host);
 }
 
 /** A page without its own screen shows the content of Today. */
 function anyOtherPage(context: PageContext): HTMLElement {
-  return makeDiv('view', assignedToday(context), blocks(context, builtInLayout('today')));
+  return makeDiv('view layout-view', assignedToday(context), blocks(context, builtInLayout('today')));
 }
 
 const composed: Readonly<Record<string, (context: PageContext) => HTMLElement>> = {
