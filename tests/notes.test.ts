@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { signedIn } from './kit/account.ts';
+import { makeNote, makePlan } from './kit/plans.ts';
 import {
   boxOf,
   changeAddress,
@@ -69,6 +70,23 @@ test('on a phone, a tap beside the button that removes a file opens the file', a
   const { height } = await boxOf(remove);
   await remove.tap({ position: { x: -5, y: height + 5 }, force: true });
   await page.getByRole('link', { name: 'Download' }).waitFor();
+});
+
+test('on a phone, the page stays where it is scrolled to when a note changes or is deleted', async () => {
+  const body = 'Milk, bread, eggs and everything else that is needed for a week';
+  const notes = Array.from({ length: 24 }, (_, at) => makeNote(`Note ${at}`, { body, pinned: at < 8 }));
+  const stored = await signedIn('nella@example.org');
+  stored['orvane.data.v1'] = JSON.stringify(makePlan({ notes }));
+  const page = await visit('/#notes', { ...phoneDevice, stored });
+  const scrolled = () => page.evaluate(() => scrollY);
+  await card(page, 'Note 12').tap();
+  const place = await scrolled();
+  expect(place).toBeGreaterThan(0);
+  await pressOn(page, 'Green');
+  expect(await scrolled()).toBe(place);
+  await pressOn(page, 'Delete');
+  await waitForToast(page, 'Deleted');
+  expect(await scrolled()).toBe(place);
 });
 
 test('a new picture is kept if the tab is closed immediately, until the account refuses it', async () => {

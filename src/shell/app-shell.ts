@@ -225,13 +225,9 @@ export class AppShell extends ShellCore {
 
   #newPage(): Screen {
     return new Screen(this.main, (draw) => {
-      const { main } = this;
-      const placeParts = keepScrollPlaces(main);
-      // Elements that stay move to the new page one by one. The browser must not scroll after one of them.
-      main.style.overflowAnchor = 'none';
+      const placeParts = keepScrollPlaces(this.main);
       draw();
-      placeParts(main);
-      main.style.removeProperty('overflow-anchor');
+      placeParts(this.main);
     });
   }
 
@@ -274,14 +270,16 @@ export class AppShell extends ShellCore {
     page.classList.toggle('is-phone', isPhone);
     if (this.#isFrameDue || !this.#frame.refresh()) this.#drawFrame();
     renderCaptureFab(this);
-    // While elements move to the new screen, the page is short for a moment. This keeps its height, so that the scroll
-    // position isn't lost.
+    // Elements that stay move to the new screen one by one, and the page is short for a moment. The prop keeps its
+    // height, so that the scroll position isn't lost, and the browser must not scroll after one of the elements.
     const prop = makeDiv('page-prop');
     if (scrolled.length > 0) this.main.append(prop);
+    this.main.style.overflowAnchor = 'none';
     try {
       if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
       this.#finishTitle();
     } finally {
+      this.main.style.removeProperty('overflow-anchor');
       prop.remove();
     }
     drawLayers(this);
