@@ -82,9 +82,9 @@ const gettingStarted: readonly HelpArticle[] = [
       The gear there opens the settings of the list: its name and icon, what new tasks on it start with, how it looks,
       and under **Manage** how to copy it, put it away or delete it.
 
-      On a keyboard, the arrow keys go from task to task. With **Alt**, **↑** and **↓** move the task within its group, and
-      **←** and **→** into another one. **Ctrl** with **Space** selects a task, and **Tab** then leads to what you can do
-      with all that you have selected.`,
+      On a keyboard, **Tab** leads to the tasks, and the arrow keys go from one to the next. With **Alt**, **↑** and **↓**
+      move the task within its group, and **←** and **→** into another one. **Ctrl** with **Space** selects a task, and
+      **Tab** then leads to what you can do with all that you have selected.`,
   },
   {
     id: 'share',
