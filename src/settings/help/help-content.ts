@@ -114,7 +114,7 @@ const gettingStarted: readonly HelpArticle[] = [
       The [Planner](#planner?q=today) has all of that in one place. Press **Plan today** under **Orvane**.
 
       1. See what the day holds already, under **Planned for Today**.
-      2. Take more from the tabs beside it, **Overdue**, **Goals**, **Suggested** and **Clean up**, with **Move to Today**.
+      2. Take more from **Overdue**, **Goals**, **Suggested** and **Clean up**, beside or below it, with **Move to Today**.
       3. Drag each task to its hour on the **Calendar**, or press **Auto-schedule** to have them all find room.
       4. Press **Finish**.
 
