@@ -3,6 +3,7 @@ import { addDays, daysBetween, monthDayOrYear, todayKey } from '#foundation/date
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { plural } from '#foundation/text.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSign, makeSpan } from '#foundation/ui/element.ts';
+import { drawWaiting } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { renderGoalMeasure } from '#goals/controls/goal-measure.ts';
@@ -164,6 +165,8 @@ export function showGoalDetails(id: string): void {
   selectedGoalId.value = id;
   if (!isNarrowPage()) return;
   drawNow();
+  // Rows that were drawn later would push the details out of sight again.
+  drawWaiting((waiting) => waiting.matches('.goal-line'));
   // After the focus has been given back to the row, which scrolls to it.
   queueMicrotask(() => document.querySelector('.goal-side')?.scrollIntoView());
 }

@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { recordById } from '#foundation/records.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { followPageWidth, isNarrowPage } from '#foundation/ui/screen-mode.ts';
 import { drag } from '#kit/drag.ts';
 import { makeGoal, makeHabit, makeList, makePillar, makeTask } from '#kit/plans.ts';
@@ -184,4 +185,20 @@ test('on a narrow page, the details stand below the list, and the page scrolls t
   press('Sail');
   await new Promise(requestAnimationFrame);
   expect(document.querySelector('.goal-side')?.getBoundingClientRect().top).toBeLessThan(100);
+});
+
+test('on a narrow page, the details stay in sight when there are many goals above them', async () => {
+  followPageWidth(document.body);
+  await screen.viewport(390, 800);
+  await expect.poll(isNarrowPage).toBe(true);
+  const { store } = openGoals();
+  for (let count = 0; count < 40; count += 1) {
+    store.moveGoal(store.addGoal({ title: `A dream that takes a second line, ${count}` }).id, 'dream');
+  }
+  drawNow();
+  press('Sing');
+  const bottom = () => document.querySelector('.goal-side')?.getBoundingClientRect().bottom;
+  // Rows near the visible area are drawn after a moment.
+  await new Promise((done) => setTimeout(done, 300));
+  expect(bottom()).toBeLessThanOrEqual(800);
 });
