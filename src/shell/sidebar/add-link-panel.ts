@@ -12,7 +12,7 @@ import type { ShellCore } from '#shell/shell-core.ts';
 import { onLeavePage } from '#shell/shell-state.ts';
 import { pageTable } from '#shell/tables/pages.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { onEnterOrEscape } from './link-editor.ts';
+import { enterPanel, onEnterOrEscape } from './link-editor.ts';
 
 export interface LinkablePage {
   readonly id: string;
@@ -108,7 +108,7 @@ function renderAddLinkPanel(
     close();
     return true;
   });
-  queueMicrotask(() => select.focus());
+  enterPanel(panel, select);
   return panel;
 }
 

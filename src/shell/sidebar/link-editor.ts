@@ -19,6 +19,14 @@ export function onEnterOrEscape(element: HTMLElement, onEnter: () => void, onEsc
   });
 }
 
+/** Goes to the first field of a panel for a link once it is shown, and scrolls until all of the panel is in sight. */
+export function enterPanel(panel: HTMLElement, field: HTMLElement): void {
+  queueMicrotask(() => {
+    field.focus();
+    panel.scrollIntoView({ block: 'nearest' });
+  });
+}
+
 /** The record name of a link's row, by which the focus finds it again. */
 export const linkRecord = ({ id }: Shortcut): string => `nav:${linkNavKey(id)}`;
 
@@ -70,6 +78,6 @@ export function renderLinkEditor(store: PlanStore, link: Shortcut): HTMLElement 
   );
   onEnterOrEscape(editor, save, close);
   shown = { linkId: link.id, element: editor };
-  queueMicrotask(() => name.focus());
+  enterPanel(editor, name);
   return editor;
 }

@@ -291,3 +291,18 @@ test('a link has the name of its target until it gets its own, and remains if th
   press('Undo');
   expect(links()).toEqual(['Wiki', 'Balance']);
 });
+
+test.each([
+  ['New link', 'Add link'],
+  ['Edit Wiki', 'Save'],
+])('“%s” at the foot of the sidebar shows all of its panel', async (open, last) => {
+  const { shell, store } = openFrame();
+  store.addShortcut('link', 'https://example.com/', { label: 'Wiki' });
+  drawNow();
+  const { sidebar } = shell;
+  Object.assign(sidebar.style, { height: '200px', overflow: 'auto' });
+  sidebar.scrollTop = sidebar.scrollHeight;
+  press(open);
+  const bottom = (element: Element) => element.getBoundingClientRect().bottom;
+  await expect.poll(() => bottom(sidebar) - bottom(button(last))).toBeGreaterThanOrEqual(0);
+});
