@@ -85,27 +85,14 @@ export function enhanceSelect(select: HTMLSelectElement): void {
   follow();
 }
 
-let observer: MutationObserver | undefined;
-
-function enhanceIn(root: ParentNode): void {
-  root.querySelectorAll('select').forEach(enhanceSelect);
-}
-
-function enhanceAdded(changes: readonly MutationRecord[]): void {
-  for (const node of changes.flatMap((change) => [...change.addedNodes])) {
-    if (node instanceof HTMLSelectElement) enhanceSelect(node);
-    else if (node instanceof Element) enhanceIn(node);
-  }
-}
-
 /** Shows all short menus on the page as buttons, including those that are added later. */
 export function watchSelects(): void {
+  const enhanceIn = (root: ParentNode) => root.querySelectorAll('select').forEach(enhanceSelect);
   enhanceIn(document);
-  observer = new MutationObserver(enhanceAdded);
-  observer.observe(document.body, { childList: true, subtree: true });
-}
-
-/** Shows the menus that were added just now as buttons at once, for callers that measure what was drawn. */
-export function enhanceAddedNow(): void {
-  if (observer) enhanceAdded(observer.takeRecords());
+  new MutationObserver((changes) => {
+    for (const node of changes.flatMap((change) => [...change.addedNodes])) {
+      if (node instanceof HTMLSelectElement) enhanceSelect(node);
+      else if (node instanceof Element) enhanceIn(node);
+    }
+  }).observe(document.body, { childList: true, subtree: true });
 }

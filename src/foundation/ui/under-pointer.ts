@@ -1,6 +1,6 @@
 import { identify, standInFor } from './focus-after-redraw.ts';
 import { drawNow } from './redraw.ts';
-import { enhanceAddedNow } from './select-buttons.ts';
+import { enhanceSelect } from './select-buttons.ts';
 
 /** Makes a change that moves the pressed control, and scrolls so that the next press at the same place reaches it, too. */
 export function keepUnderPointer(control: HTMLElement, change: () => void): void {
@@ -8,7 +8,8 @@ export function keepUnderPointer(control: HTMLElement, change: () => void): void
   const { left, top } = control.getBoundingClientRect();
   change();
   drawNow();
-  enhanceAddedNow();
+  // Short menus would only turn into buttons afterwards, and these can have another height.
+  document.querySelectorAll('select').forEach(enhanceSelect);
   const now = standInFor(identity);
   for (let at = now?.parentElement; now && at; at = at.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(at);

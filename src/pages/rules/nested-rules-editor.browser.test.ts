@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import '#foundation/theme.css';
+import { enhanceSelect } from '#foundation/ui/select-buttons.ts';
 import { makeList, makePlan } from '#kit/plans.ts';
 import { field, press } from '#kit/screen.ts';
 import type { RuleCondition, RuleGroup } from '#plan/document/rule-types.ts';
@@ -67,6 +68,7 @@ test('a long list of choices keeps its scroll position', () => {
   });
   editor.style.width = '340px';
   document.body.append(editor);
+  editor.querySelectorAll('select').forEach(enhanceSelect);
   const box = () => editor.querySelector('.rule-chips');
   box()?.scrollTo(0, 300);
   press('List number 40');
