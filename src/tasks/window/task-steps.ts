@@ -1,9 +1,9 @@
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { renameableLabel } from '#foundation/ui/fields.ts';
-import { drawNow } from '#foundation/ui/redraw.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { changeWithUndo } from '#foundation/ui/toasts.ts';
+import { keepUnderPointer } from '#foundation/ui/under-pointer.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 
@@ -32,8 +32,8 @@ export function taskSteps(store: PlanStore, task: Task): HTMLElement {
     return buildElement('li', { class: step.done ? 'step is-done' : 'step' }, tick, text, remove);
   });
   const add = () => {
-    store.batch('Added a step', () => store.addStep(task.id, 'A step'));
-    drawNow();
+    // The next press in its place would otherwise tick the new step.
+    keepUnderPointer(addStep, () => store.batch('Added a step', () => store.addStep(task.id, 'A step')));
     // Windows come after the page in the document, so the last step is that of the task in front.
     [...document.querySelectorAll<HTMLElement>('.steps .step-text')].at(-1)?.click();
     const field = document.querySelector<HTMLElement>('.steps .inline-edit');

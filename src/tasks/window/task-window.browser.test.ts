@@ -1,3 +1,4 @@
+import '#foundation/theme.css';
 import '#foundation/ui/double-click.ts';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -102,6 +103,21 @@ test('what is typed after the Enter of a step is the next step', async () => {
   document.removeEventListener('keydown', note);
   expect(milk(store)?.steps?.map(({ text }) => text)).toEqual(['Bottle', 'shop', 'Bag']);
   expect(shortcuts).toEqual([]);
+});
+
+test('on a phone, the next press in the place of "+ Step" adds another one', async () => {
+  await page.viewport(390, 640);
+  const store = open();
+  const add = button('+ Step');
+  add.scrollIntoView({ block: 'center' });
+  const { left, top } = add.getBoundingClientRect();
+  const pressThere = () =>
+    document
+      .elementFromPoint(left + 9, top + 9)
+      ?.closest('button')
+      ?.click();
+  for (const _ of [1, 2, 3]) pressThere();
+  expect(milk(store)?.steps?.map(({ done }) => done)).toEqual([false, false, false]);
 });
 
 describe('a task that was created for the window', () => {
