@@ -81,7 +81,7 @@ test.for([
 
 const pressUndo = () => document.querySelector<HTMLElement>('.toast-act')?.click();
 
-test('on touch screens, a toast offers to undo a bulk action', async () => {
+test('a toast offers to undo a bulk action, and on touch screens nothing speaks of Ctrl+Z', async () => {
   vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
   const store = pick(makeTask('Call', timed), makeTask('Write'));
   const lists = () => store.data.tasks.map(({ listId }) => listId);
@@ -97,6 +97,14 @@ test('on touch screens, a toast offers to undo a bulk action', async () => {
   expect(store.data.tasks).toEqual([]);
   pressUndo();
   expect(store.data.tasks.map(({ title }) => title)).toEqual(['Call', 'Write']);
+});
+
+test('an action that is pressed twice can be undone, where the second press changes nothing', async () => {
+  const store = pick(makeTask('Call'), makeTask('Write'));
+  for (let press = 0; press < 2; press++)
+    await userEvent.click(button('In a couple of days') ?? document.body);
+  pressUndo();
+  expect(fields(store.data.tasks)).toEqual(['open', 'open']);
 });
 
 test('a press that was on its way when the bar came reaches the row below it', () => {

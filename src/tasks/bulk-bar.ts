@@ -18,10 +18,10 @@ import type { ControlIdentity } from '#foundation/ui/focus-after-redraw.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { isTouchScreen, phoneWidthQuery } from '#foundation/ui/screen-mode.ts';
-import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import { changeWithUndo, undoToast } from '#foundation/ui/toasts.ts';
 import type { Task } from '#plan/document/task-types.ts';
 import {
+  type BulkAction,
   type BulkActionId,
   bulkActionDead,
   bulkActionNote,
@@ -83,19 +83,23 @@ export function applyBulkAction(store: PlanStore, ids: readonly string[], action
   if (action === 'release') forgetSelection();
 }
 
-/** Applies an action of the bar, and says so. Deleting a single repeating task asks whether its series goes, too. */
-function runAction(store: PlanStore, ids: readonly string[], action: BulkActionId, say: () => void): void {
+/**
+ * Applies an action of the bar, and offers to undo it. Deleting a single repeating task asks whether its series goes,
+ * too.
+ */
+function runAction(store: PlanStore, ids: readonly string[], { id: action, step }: BulkAction): void {
+  const says = step(ids.length);
   const [id = '', ...others] = ids;
   if (action === 'release' && others.length === 0 && recordById(store.data.tasks, id)?.repeat) {
     deleteTaskFlow(store, id, (isDeleted) => {
       if (!isDeleted) return;
       forgetSelection();
-      say();
+      undoToast(store, says);
     });
     return;
   }
-  applyBulkAction(store, ids, action);
-  say();
+  // The same action again may change nothing. The toast of its first press then stays.
+  changeWithUndo(store, says, () => applyBulkAction(store, ids, action));
 }
 
 const orderMoves = [
@@ -153,11 +157,11 @@ function bulkOrderButtons(ids: readonly string[]): Child {
 }
 
 function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] {
-  // On touch screens there is no Ctrl+Z, so a toast offers to undo the action.
-  const isTouched = isTouchScreen();
-  return bulkActions.map(({ id, label, hint, tone, step }) => {
+  return bulkActions.map((action) => {
+    const { id, label, hint, tone } = action;
     const isDead = bulkActionDead(store.data, ids, id);
-    const note = isTouched && id === 'release' ? undefined : bulkActionNote(store.data, ids, id);
+    // On touch screens there is no Ctrl+Z, which the note of “Delete” speaks of.
+    const note = isTouchScreen() && id === 'release' ? undefined : bulkActionNote(store.data, ids, id);
     return buildElement(
       'button',
       {
@@ -165,12 +169,7 @@ function actionButtons(store: PlanStore, ids: readonly string[]): HTMLElement[] 
         type: 'button',
         disabled: isDead,
         title: isDead ? `Nothing to do — ${note ?? 'they are already like that'}` : hint,
-        onClick: () => {
-          runAction(store, ids, id, () => {
-            if (isTouched) undoToast(store, step(ids.length));
-            else sayAloud(() => step(ids.length));
-          });
-        },
+        onClick: () => runAction(store, ids, action),
       },
       makeSpan('bulk-act-label', label),
       note && makeSpan('bulk-act-note', note),
