@@ -150,6 +150,14 @@ test('on a phone, selecting a task leaves the ticks in their places, so that no 
   await page.getByText('2 selected').waitFor();
 });
 
+test('on a phone, a tap on “Task” in a result of Find opens the task, and doesn’t mark it done', async () => {
+  const page = await visit('/?demo#tasks', phoneDevice);
+  await page.getByRole('button', { name: 'Find anything' }).tap();
+  await type(page, 'plumber');
+  await page.getByRole('gridcell', { name: 'Task', exact: true }).tap({ position: { x: 6, y: 8 } });
+  await page.getByRole('dialog', { name: 'Call the plumber' }).waitFor();
+});
+
 test('on a phone, a tap on the impact of a task opens the task, not the lists to which it can be moved', async () => {
   const page = await visit('/?demo#tasks', phoneDevice);
   const { x, y, width, height } = await boxOf(task(page, 'Book the exam date').getByTitle('High impact'));
