@@ -80,15 +80,16 @@ export function begunComments({ key = '', comments, add, edit }: ItemThread) {
 /** To be called after the window of an item has closed: offers to send the comments that were only begun there. */
 export function offerBegunComment(thread: ItemThread): void {
   const { isThere, add } = thread;
-  const begun = begunComments(thread);
-  if (!begun.length || !add) return;
+  // Meanwhile, the window may be open again, and the comment sent there.
+  const isUnsent = () => begunComments(thread).length > 0;
+  if (!isUnsent() || !add) return;
   const sendAll = () => {
-    for (const { key, text, send } of begun) {
+    for (const { key, text, send } of begunComments(thread)) {
       keepBegun(key, '');
       send?.(text);
     }
   };
-  actionToast('Your comment isn’t sent yet.', 'Send', sendAll, isThere);
+  actionToast('Your comment isn’t sent yet.', 'Send', sendAll, () => isThere?.() !== false && isUnsent());
 }
 
 /** The field for writing a comment. If that isn't possible any more, what was begun there can still be copied. */

@@ -397,6 +397,18 @@ test('whoever closes a task with a comment that was only written or changed can 
   expect(toastText()).toBeFalsy();
 });
 
+test('a comment that is sent after the task was opened again isn’t offered to be sent once more', () => {
+  const store = open();
+  press('Comments');
+  write('Comment', 'The one with 3 %');
+  press('Close');
+  openTaskWindow(store, 't-milk');
+  press('Comment');
+  expect(milk(store)?.comments).toHaveLength(1);
+  expect(toastText()).toBeFalsy();
+  press('Details');
+});
+
 describe('the dedicated zone', () => {
   const hours = (from: string, to: string) => ({ days: [1 as const], from, to });
   const zone = () => field<HTMLSelectElement>('Dedicated zone');
