@@ -1,6 +1,7 @@
 import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import '#foundation/ui/controls.css';
 import '#foundation/ui/double-click.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openFloating } from '#foundation/ui/floating.ts';
@@ -102,6 +103,19 @@ test('each reminder has one card, with the newest last, until it is answered', (
   expect([open.mock.calls.length, cards()]).toEqual([1, ['Reminder: Bread']]);
   press('Dismiss');
   expect(document.querySelector('.rc-stack')).toBeNull();
+});
+
+test('after a card with a long title was dismissed, the × of the next one is in the same place', () => {
+  const { remind } = show();
+  remind(
+    't-bread',
+    'Ask the neighbours whether they could bring bread for the second week of the holidays, too',
+  );
+  const place = () => buttonsNamed('Dismiss').at(-1)?.getBoundingClientRect().y;
+  const before = place();
+  buttonsNamed('Dismiss').at(-1)?.click();
+  expect(cards()).toEqual(['Reminder: Milk']);
+  expect(place()).toBe(before);
 });
 
 test('a menu that opens over a reminder is in front of it', () => {

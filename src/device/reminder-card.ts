@@ -138,6 +138,10 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
   );
   dismiss.title = dismiss.ariaLabel = 'Dismiss';
 
+  // All cards are equally high, so that the next press at the place of × is for the × of the next card.
+  const name = makeButton('rc-title one-line', openIt, title);
+  name.title = title;
+
   const time = makeDiv('rc-body', subjectText(reminder));
   // The text is updated regularly, because a card can stay for days.
   whileShown(time, keepUpEveryMs, () => {
@@ -154,7 +158,7 @@ export function showReminderCard(store: PlanStore, reminder: ReminderOccurrence,
       dataset: { key, record: `reminder:${key}` },
     },
     makeDiv('rc-head', makeSpan('', 'Reminder'), dismiss),
-    makeButton('rc-title', openIt, title),
+    name,
     time,
     makeDiv(
       'rc-acts',
