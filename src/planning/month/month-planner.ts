@@ -59,13 +59,28 @@ const toggles: readonly Toggle[] = [
   },
 ];
 
-function renderHead({ first, last }: MonthWindow): HTMLElement {
+function renderToggle({ label, isOn, flip }: Toggle): HTMLElement {
+  const prefs = readMonthPlannerPrefs();
+  return buildElement(
+    'button',
+    {
+      class: isOn(prefs) ? 'mini-btn on' : 'mini-btn',
+      type: 'button',
+      'aria-pressed': String(isOn(prefs)),
+      onClick: () => {
+        saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
+      },
+    },
+    label,
+  );
+}
+
+function renderHead(first: DayKey, last: DayKey): HTMLElement {
   const now = weekStart(todayKey());
   const isNow = monthWindowStart.value === undefined;
   const goTo = (start: DayKey) => {
     monthWindowStart.value = start > now ? start : undefined;
   };
-  const prefs = readMonthPlannerPrefs();
   return makeDiv(
     'month-planner-head wrap-row',
     renderPlanRange(
@@ -77,20 +92,8 @@ function renderHead({ first, last }: MonthWindow): HTMLElement {
       'div',
       { class: 'month-shows wrap-row', role: 'group', 'aria-label': 'Show' },
       makeSpan('month-shows-label', 'Show'),
-      toggles.map(({ label, isOn, flip }) =>
-        buildElement(
-          'button',
-          {
-            class: isOn(prefs) ? 'mini-btn on' : 'mini-btn',
-            type: 'button',
-            'aria-pressed': String(isOn(prefs)),
-            onClick: () => {
-              saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
-            },
-          },
-          label,
-        ),
-      ),
+      // Each is redrawn alone. So the row stays where it is scrolled to on a phone.
+      toggles.map((toggle) => part(toggle.label, () => renderToggle(toggle))),
     ),
   );
 }
@@ -101,24 +104,25 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
   const last = addDays(first, windowDays - 1);
   readShownDays(store, [first, last]);
   // The days and the list beside them show the same tasks.
-  const filter: MonthFilter = {
-    ...readMonthPlannerPrefs(),
-    tasks: plannedFilter('month') === 'all' ? 'all' : 'key',
-  };
-  const shown: MonthWindow = { store, first, last, filter };
+  const shown = (): MonthWindow => ({
+    store,
+    first,
+    last,
+    filter: { ...readMonthPlannerPrefs(), tasks: plannedFilter('month') === 'all' ? 'all' : 'key' },
+  });
   return makeDiv(
     'month-planner',
-    renderHead(shown),
+    renderHead(first, last),
     makeDiv(
       'plan-columns',
-      part('days', () => renderMonthDays(shown)),
+      part('days', () => renderMonthDays(shown())),
       part('planned', () =>
         renderPlannedColumn(store, {
           view: 'month',
           first,
           last,
           title: 'Planned for this month',
-          below: renderMonthDates(shown),
+          below: renderMonthDates(shown()),
         }),
       ),
       renderSuggestionTabs(store, hooks, {

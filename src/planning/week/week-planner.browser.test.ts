@@ -213,3 +213,17 @@ test('tasks can be dropped on the days and weeks of a month from today on, and t
   press('Previous five weeks');
   expect(textOf('.plan-range-text')).toBe('Next 5 weeks');
 });
+
+test('on a phone, the choices of what a month shows stay where they are scrolled to when one is pressed', () => {
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(() => document.documentElement.classList.remove('is-phone'));
+  show(makeStore({}), renderMonthPlanner);
+  const page = document.querySelector('main') as HTMLElement;
+  page.style.width = '390px';
+  const habits = () => button('All habits');
+  habits().scrollIntoView({ inline: 'end' });
+  const { left } = habits().getBoundingClientRect();
+  press('All habits');
+  drawNow();
+  expect([habits().ariaPressed, habits().getBoundingClientRect().left]).toEqual(['true', left]);
+});
