@@ -2,6 +2,7 @@ import '#foundation/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { addDays } from '#foundation/dates.ts';
+import { drawNow } from '#foundation/ui/redraw.ts';
 import { setClock } from '#kit/clock.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { type makePlan, makeTask } from '#kit/plans.ts';
@@ -291,4 +292,17 @@ test('rows can be hidden and shown, and an empty stage explains itself', () => {
   expect(says()).toBe('Nothing open to put on the belt.');
   press('Low');
   expect(block('Call').checkVisibility()).toBe(true);
+});
+
+test('on a phone, the row of controls stays where it is scrolled to when one is pressed', async () => {
+  await screen.viewport(390, 800);
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(() => document.documentElement.classList.remove('is-phone'));
+  const store = open(tasks(planned('Call', 1)));
+  const placeOfPillar = () => button('Pillar').getBoundingClientRect().left;
+  button('Pillar').scrollIntoView({ inline: 'center' });
+  const before = placeOfPillar();
+  press('Pillar');
+  drawNow();
+  expect([store.data.settings.priorityBelt?.mode, placeOfPillar()]).toEqual(['pillar', before]);
 });

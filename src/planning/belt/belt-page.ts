@@ -58,7 +58,8 @@ function changeSettings(store: PlanStore, changes: StoredBeltPrefs): void {
 function runSinceSeen(store: PlanStore, today: DayKey): void {
   if (beltState.drawnOn === today) return;
   beltState.drawnOn = today;
-  const { seen } = beltSettingsOf(store.data);
+  // The page depends on this alone. Otherwise the first change to another setting would redraw all of it.
+  const seen = computed(() => beltSettingsOf(store.data).seen);
   const days = seen ? Math.min(mostRunDays, Math.max(0, daysBetween(seen, today))) : 0;
   beltState.runDays = days || undefined;
   if (seen !== today) setTimeout(() => changeSettings(store, { seen: today }), seenAfterMs);
@@ -68,9 +69,8 @@ function labelled(label: string, control: HTMLElement): HTMLElement {
   return makeDiv('pb-ctl-g', makeSpan('pb-ctl-l', label), control);
 }
 
-function renderHead(store: PlanStore, run: () => void): HTMLElement {
-  const { basis, mode, hide } = chosenSettings(store);
-  const choose = (changes: StoredBeltPrefs) => changeSettings(store, changes);
+function renderImpactChips(store: PlanStore): HTMLElement {
+  const { hide } = chosenSettings(store);
   const chips = beltImpactRows.map(({ id, label }) => {
     const isOn = !hide.includes(id);
     return buildElement(
@@ -79,31 +79,42 @@ function renderHead(store: PlanStore, run: () => void): HTMLElement {
         class: isOn ? 'pb-chip on' : 'pb-chip',
         type: 'button',
         'aria-pressed': String(isOn),
-        onClick: () => choose({ hide: isOn ? [...hide, id] : hide.filter((other) => other !== id) }),
+        onClick: () =>
+          changeSettings(store, { hide: isOn ? [...hide, id] : hide.filter((other) => other !== id) }),
       },
       label,
     );
   });
+  return buildElement('div', { class: 'pb-chips', role: 'group', 'aria-label': 'Impact rows shown' }, chips);
+}
+
+function renderHead(store: PlanStore, run: () => void): HTMLElement {
+  const choose = (changes: StoredBeltPrefs) => changeSettings(store, changes);
   const replay = makeButton('icon-btn pb-replay', run, '▶');
   replay.ariaLabel = replay.title = 'Run the belt';
   return makeDiv(
     'pb-head',
     buildElement('h1', { class: 'page-title' }, 'Priority Belt'),
+    // Each control is redrawn alone. So their row stays where it is scrolled to on a phone.
     makeDiv(
       'pb-ctl',
       labelled(
         'Date',
-        buildSegments('Date', beltBases, basis, (id) => choose({ basis: id })),
+        part('date', () =>
+          buildSegments('Date', beltBases, chosenSettings(store).basis, (id) => choose({ basis: id })),
+        ),
       ),
       labelled(
         'Impact',
-        buildElement('div', { class: 'pb-chips', role: 'group', 'aria-label': 'Impact rows shown' }, chips),
+        part('impact', () => renderImpactChips(store)),
       ),
       labelled(
         'Belts',
         makeDiv(
           'pb-chips',
-          buildSegments('Belts', beltModes, mode, (id) => choose({ mode: id })),
+          part('belts', () =>
+            buildSegments('Belts', beltModes, chosenSettings(store).mode, (id) => choose({ mode: id })),
+          ),
           // In the same group, so that it never stands alone on a line.
           replay,
         ),
