@@ -274,3 +274,16 @@ test('a phone plans the days of a week one by one, and marks the week as planned
   expect(buttonsNamed('Go to Today')).toHaveLength(1);
   expect(field<HTMLSelectElement>('Plan for').value).toBe('week');
 });
+
+test('on a phone, the days of a week stay where they are scrolled to when one is chosen', async () => {
+  await screen.viewport(200, 844);
+  setPlannerTab('week');
+  openRoomPage(makeStore({}), 'planner');
+  const row = () => document.querySelector('.steps-days') as HTMLElement;
+  await new Promise((resolve) => setTimeout(resolve));
+  const isScrolled = new Promise((resolve) => row().addEventListener('scroll', resolve));
+  row().scrollLeft = 30;
+  await isScrolled;
+  press('Sun 8');
+  await expect.poll(() => [button('Sun 8').ariaPressed, row().scrollLeft]).toEqual(['true', 30]);
+});

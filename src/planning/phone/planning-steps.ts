@@ -13,6 +13,7 @@ import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
 import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
+import { keepScrolled } from './keep-scrolled.ts';
 import { renderScheduleStep } from './schedule-step.ts';
 import { renderTasksStep } from './tasks-step.ts';
 
@@ -74,7 +75,7 @@ function renderTrack(current: PlanningStep): HTMLElement {
 
 function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLElement | undefined {
   if (!pickDay || days.length < 2) return undefined;
-  return buildElement(
+  const row = buildElement(
     'div',
     { class: 'steps-days', role: 'group', 'aria-label': 'Which day' },
     days.map((each) =>
@@ -92,6 +93,8 @@ function renderDayPick({ day, days = [], pickDay }: PlanningStepsOptions): HTMLE
       ),
     ),
   );
+  keepScrolled('days', row);
+  return row;
 }
 
 function renderCalendarStep(store: PlanStore, day: DayKey): HTMLElement {

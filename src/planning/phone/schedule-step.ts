@@ -3,7 +3,7 @@ import { autoScheduleDay } from '#calendar/auto-schedule-day.ts';
 import { zoneHintRibbon } from '#calendar/zones/zone-hint-ribbon.ts';
 import type { DayKey } from '#foundation/basic-types.ts';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
-import { ownSignal, part } from '#foundation/ui/parts.ts';
+import { part } from '#foundation/ui/parts.ts';
 import { needsTime } from '#plan/calendar/auto-schedule.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import type { Task } from '#plan/document/task-types.ts';
@@ -15,6 +15,7 @@ import { planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
+import { keepScrolled } from './keep-scrolled.ts';
 import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
 
 /** The row of waiting items. It stays where it is scrolled to while items are picked and placed. */
@@ -24,15 +25,7 @@ function waitingRow(waiting: readonly Placeable[]): HTMLElement | undefined {
     'schedule-waiting',
     waiting.map((item) => placeableChip(item)),
   );
-  const place = ownSignal('waiting', { left: 0 }).value;
-  // By then, the row is on the page.
-  queueMicrotask(() => {
-    row.scrollLeft = place.left;
-  });
-  row.addEventListener('scroll', () => {
-    // It may have been redrawn since it was scrolled.
-    if (row.isConnected) place.left = row.scrollLeft;
-  });
+  keepScrolled('waiting', row);
   return row;
 }
 
