@@ -137,9 +137,10 @@ test('on a phone, selecting a task leaves the ticks in their places, so that no 
   const touch = await page.context().newCDPSession(page);
   const touchPoints = [{ x: x + width / 2, y: y + 20 }];
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  await page.waitForTimeout(600);
+  await page.locator('.task.picked').waitFor();
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await page.getByText('1 selected').waitFor();
+  const bar = page.getByRole('region', { name: 'Selected tasks' });
+  await bar.getByText('1 selected').waitFor();
   expect(await place()).toBe(before);
 
   // The left edge of the next box. Browsers give a press by a wide finger to the nearest thing that can be pressed.
@@ -147,7 +148,7 @@ test('on a phone, selecting a task leaves the ticks in their places, so that no 
   const edge = { x: next.x + 40, y: next.y + 25, radiusX: 12, radiusY: 12 };
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [edge] });
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-  await page.getByText('2 selected').waitFor();
+  await bar.getByText('2 selected').waitFor();
 });
 
 test('on a phone, a tap on “Task” in a result of Find opens the task, and doesn’t mark it done', async () => {
