@@ -20,6 +20,7 @@ import {
   shownBeltRows,
 } from '#plan/planning/belt/belt-settings.ts';
 import { beltSomedayTasks, doneTodayTasks } from '#plan/planning/belt/belt-tasks.ts';
+import { keepScrolled } from '#planning/keep-scrolled.ts';
 import { openThingsMenu } from '#planning/things-menu.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PageContext } from '#shell/page-builders.ts';
@@ -58,8 +59,7 @@ function changeSettings(store: PlanStore, changes: StoredBeltPrefs): void {
 function runSinceSeen(store: PlanStore, today: DayKey): void {
   if (beltState.drawnOn === today) return;
   beltState.drawnOn = today;
-  // The page depends on this alone. Otherwise the first change to another setting would redraw all of it.
-  const seen = computed(() => beltSettingsOf(store.data).seen);
+  const { seen } = beltSettingsOf(store.data);
   const days = seen ? Math.min(mostRunDays, Math.max(0, daysBetween(seen, today))) : 0;
   beltState.runDays = days || undefined;
   if (seen !== today) setTimeout(() => changeSettings(store, { seen: today }), seenAfterMs);
@@ -69,8 +69,9 @@ function labelled(label: string, control: HTMLElement): HTMLElement {
   return makeDiv('pb-ctl-g', makeSpan('pb-ctl-l', label), control);
 }
 
-function renderImpactChips(store: PlanStore): HTMLElement {
-  const { hide } = chosenSettings(store);
+function renderHead(store: PlanStore, run: () => void): HTMLElement {
+  const { basis, mode, hide } = chosenSettings(store);
+  const choose = (changes: StoredBeltPrefs) => changeSettings(store, changes);
   const chips = beltImpactRows.map(({ id, label }) => {
     const isOn = !hide.includes(id);
     return buildElement(
@@ -79,48 +80,35 @@ function renderImpactChips(store: PlanStore): HTMLElement {
         class: isOn ? 'pb-chip on' : 'pb-chip',
         type: 'button',
         'aria-pressed': String(isOn),
-        onClick: () =>
-          changeSettings(store, { hide: isOn ? [...hide, id] : hide.filter((other) => other !== id) }),
+        onClick: () => choose({ hide: isOn ? [...hide, id] : hide.filter((other) => other !== id) }),
       },
       label,
     );
   });
-  return buildElement('div', { class: 'pb-chips', role: 'group', 'aria-label': 'Impact rows shown' }, chips);
-}
-
-function renderHead(store: PlanStore, run: () => void): HTMLElement {
-  const choose = (changes: StoredBeltPrefs) => changeSettings(store, changes);
   const replay = makeButton('icon-btn pb-replay', run, '▶');
   replay.ariaLabel = replay.title = 'Run the belt';
-  return makeDiv(
-    'pb-head',
-    buildElement('h1', { class: 'page-title' }, 'Priority Belt'),
-    // Each control is redrawn alone. So their row stays where it is scrolled to on a phone.
-    makeDiv(
-      'pb-ctl',
-      labelled(
-        'Date',
-        part('date', () =>
-          buildSegments('Date', beltBases, chosenSettings(store).basis, (id) => choose({ basis: id })),
-        ),
-      ),
-      labelled(
-        'Impact',
-        part('impact', () => renderImpactChips(store)),
-      ),
-      labelled(
-        'Belts',
-        makeDiv(
-          'pb-chips',
-          part('belts', () =>
-            buildSegments('Belts', beltModes, chosenSettings(store).mode, (id) => choose({ mode: id })),
-          ),
-          // In the same group, so that it never stands alone on a line.
-          replay,
-        ),
+  const controls = makeDiv(
+    'pb-ctl',
+    labelled(
+      'Date',
+      buildSegments('Date', beltBases, basis, (id) => choose({ basis: id })),
+    ),
+    labelled(
+      'Impact',
+      buildElement('div', { class: 'pb-chips', role: 'group', 'aria-label': 'Impact rows shown' }, chips),
+    ),
+    labelled(
+      'Belts',
+      makeDiv(
+        'pb-chips',
+        buildSegments('Belts', beltModes, mode, (id) => choose({ mode: id })),
+        // In the same group, so that it never stands alone on a line.
+        replay,
       ),
     ),
   );
+  keepScrolled('controls', controls);
+  return makeDiv('pb-head', buildElement('h1', { class: 'page-title' }, 'Priority Belt'), controls);
 }
 
 function renderStage(store: PlanStore, today: DayKey, select: (id: string) => void): HTMLElement {

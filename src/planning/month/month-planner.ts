@@ -9,6 +9,7 @@ import { plannedFilter } from '#planning/day/planned-filter.ts';
 import { planForDay } from '#planning/decisions/decide.ts';
 import { openDateField } from '#planning/decisions/decision-chips.ts';
 import { renderSuggestionTabs } from '#planning/decisions/suggestion-tabs.ts';
+import { keepScrolled } from '#planning/keep-scrolled.ts';
 import { renderPlanRange } from '#planning/plan-range.ts';
 import { monthWindowStart } from '#planning/planner-state.ts';
 import { renderPlannedColumn } from '#planning/week/planned-column.ts';
@@ -59,28 +60,33 @@ const toggles: readonly Toggle[] = [
   },
 ];
 
-function renderToggle({ label, isOn, flip }: Toggle): HTMLElement {
-  const prefs = readMonthPlannerPrefs();
-  return buildElement(
-    'button',
-    {
-      class: isOn(prefs) ? 'mini-btn on' : 'mini-btn',
-      type: 'button',
-      'aria-pressed': String(isOn(prefs)),
-      onClick: () => {
-        saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
-      },
-    },
-    label,
-  );
-}
-
-function renderHead(first: DayKey, last: DayKey): HTMLElement {
+function renderHead({ first, last }: MonthWindow): HTMLElement {
   const now = weekStart(todayKey());
   const isNow = monthWindowStart.value === undefined;
   const goTo = (start: DayKey) => {
     monthWindowStart.value = start > now ? start : undefined;
   };
+  const prefs = readMonthPlannerPrefs();
+  const shows = buildElement(
+    'div',
+    { class: 'month-shows wrap-row', role: 'group', 'aria-label': 'Show' },
+    makeSpan('month-shows-label', 'Show'),
+    toggles.map(({ label, isOn, flip }) =>
+      buildElement(
+        'button',
+        {
+          class: isOn(prefs) ? 'mini-btn on' : 'mini-btn',
+          type: 'button',
+          'aria-pressed': String(isOn(prefs)),
+          onClick: () => {
+            saveMonthPlannerPrefs({ ...prefs, ...flip(prefs) });
+          },
+        },
+        label,
+      ),
+    ),
+  );
+  keepScrolled('shows', shows);
   return makeDiv(
     'month-planner-head wrap-row',
     renderPlanRange(
@@ -88,13 +94,7 @@ function renderHead(first: DayKey, last: DayKey): HTMLElement {
       { label: 'Previous five weeks', go: isNow ? undefined : () => goTo(addDays(first, -windowDays)) },
       { label: 'Next five weeks', go: () => goTo(addDays(first, windowDays)) },
     ),
-    buildElement(
-      'div',
-      { class: 'month-shows wrap-row', role: 'group', 'aria-label': 'Show' },
-      makeSpan('month-shows-label', 'Show'),
-      // Each is redrawn alone. So the row stays where it is scrolled to on a phone.
-      toggles.map((toggle) => part(toggle.label, () => renderToggle(toggle))),
-    ),
+    shows,
   );
 }
 
@@ -104,25 +104,24 @@ export function renderMonthPlanner(store: PlanStore, hooks: ShellHooks): HTMLEle
   const last = addDays(first, windowDays - 1);
   readShownDays(store, [first, last]);
   // The days and the list beside them show the same tasks.
-  const shown = (): MonthWindow => ({
-    store,
-    first,
-    last,
-    filter: { ...readMonthPlannerPrefs(), tasks: plannedFilter('month') === 'all' ? 'all' : 'key' },
-  });
+  const filter: MonthFilter = {
+    ...readMonthPlannerPrefs(),
+    tasks: plannedFilter('month') === 'all' ? 'all' : 'key',
+  };
+  const shown: MonthWindow = { store, first, last, filter };
   return makeDiv(
     'month-planner',
-    renderHead(first, last),
+    renderHead(shown),
     makeDiv(
       'plan-columns',
-      part('days', () => renderMonthDays(shown())),
+      part('days', () => renderMonthDays(shown)),
       part('planned', () =>
         renderPlannedColumn(store, {
           view: 'month',
           first,
           last,
           title: 'Planned for this month',
-          below: renderMonthDates(shown()),
+          below: renderMonthDates(shown),
         }),
       ),
       renderSuggestionTabs(store, hooks, {

@@ -8,12 +8,12 @@ import { sayAloud } from '#foundation/ui/screen-reader.ts';
 import type { PlanViewConfig } from '#plan/document/settings-types.ts';
 import { nearDayWord } from '#plan/planning/day-words.ts';
 import { renderDayHours } from '#planning/day/day-hours.ts';
+import { keepScrolled } from '#planning/keep-scrolled.ts';
 import { renderPlannedCard } from '#planning/planned-card.ts';
 import { stopPlannedCountdown } from '#planning/planned-countdown.ts';
 import { changePlanningSteps, type PlanningStep, planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
-import { keepScrolled } from './keep-scrolled.ts';
 import { renderScheduleStep } from './schedule-step.ts';
 import { renderTasksStep } from './tasks-step.ts';
 

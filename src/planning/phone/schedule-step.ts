@@ -11,11 +11,11 @@ import { isHabitSkipped } from '#plan/habits/habit-marks.ts';
 import { dayPlanOf } from '#plan/planning/suggestions.ts';
 import { dayHabitPlanForView } from '#planning/day/day-habits.ts';
 import { hasOwnTime, takeOffCalendar } from '#planning/day/day-times.ts';
+import { keepScrolled } from '#planning/keep-scrolled.ts';
 import { planningSteps } from '#planning/planner-state.ts';
 import type { ShellHooks } from '#shell/hooks.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { renderDaySlots } from './day-slots.ts';
-import { keepScrolled } from './keep-scrolled.ts';
 import { type Placeable, placeableChip, placeableHabit, placeableTask } from './placeable.ts';
 
 /** The row of waiting items. It stays where it is scrolled to while items are picked and placed. */

@@ -214,16 +214,19 @@ test('tasks can be dropped on the days and weeks of a month from today on, and t
   expect(textOf('.plan-range-text')).toBe('Next 5 weeks');
 });
 
-test('on a phone, the choices of what a month shows stay where they are scrolled to when one is pressed', () => {
+test('on a phone, the choices of what a month shows stay where they are scrolled to when one is pressed', async () => {
   document.documentElement.classList.add('is-phone');
   onTestFinished(() => document.documentElement.classList.remove('is-phone'));
   show(makeStore({}), renderMonthPlanner);
   const page = document.querySelector('main') as HTMLElement;
   page.style.width = '390px';
   const habits = () => button('All habits');
+  const isScrolled = new Promise((done) => addEventListener('scroll', done, { capture: true, once: true }));
   habits().scrollIntoView({ inline: 'end' });
+  await isScrolled;
   const { left } = habits().getBoundingClientRect();
   press('All habits');
-  drawNow();
-  expect([habits().ariaPressed, habits().getBoundingClientRect().left]).toEqual(['true', left]);
+  await expect
+    .poll(() => [habits().ariaPressed, habits().getBoundingClientRect().left])
+    .toEqual(['true', left]);
 });
