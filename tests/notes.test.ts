@@ -52,7 +52,8 @@ test('meeting notes go into a notebook with a picture, and can be found and read
   await pressOn(phone, 'Find anything');
   await phone.keyboard.type('tiles');
   await phone.getByRole('grid').getByText('The roof').click();
-  await phone.getByText('Three tiles are loose.').first().waitFor();
+  // On the notebook's page. The card behind what was found has the same words.
+  await phone.getByLabel('Text', { exact: true }).getByText('Three tiles are loose.').waitFor();
   await expectAccessible(phone);
   await changeAddress(phone, '#notes');
   await card(phone, 'The roof').click();
@@ -176,7 +177,7 @@ test('on a phone, the current line stays between the toolbar and the keyboard', 
   const room = (keyboard: number) =>
     page.evaluate((end) => {
       const line = getSelection()?.focusNode?.parentElement?.getBoundingClientRect();
-      const tools = document.querySelector('.rich-wrap:focus-within > .rich-tools')?.getBoundingClientRect();
+      const tools = document.querySelector('.rich-wrap:focus-within .rich-tools')?.getBoundingClientRect();
       return line && tools ? Math.min(tools.top, line.top - tools.bottom, end - line.bottom) : Number.NaN;
     }, keyboard);
   const write = async () => {

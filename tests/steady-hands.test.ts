@@ -145,6 +145,18 @@ test('on a phone, tapping the arrow of a column again in the same place moves th
   await expect.poll(columns).toEqual(['Doing', 'Done', 'To do']);
 });
 
+test('on a phone, the page stays where it is when a press changes its look', async () => {
+  const page = await visit('/?demo#settings?q=appearance', phoneDevice);
+  const look = page.getByRole('button', { name: 'Slate', exact: true }).first();
+  await look.waitFor();
+  await page.evaluate(() => scrollBy(0, 200));
+  await page.locator('.pbar-away').waitFor();
+  await look.tap();
+  await page.getByRole('button', { name: 'Slate', pressed: true }).waitFor();
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+  expect(await page.evaluate(() => scrollY)).toBe(200);
+});
+
 test('on a tablet that lies across, the line that is written stays between the toolbar and the keyboard', async () => {
   const page = await visit('/?demo#notepad?q=np-default', {
     viewport: { width: 1180, height: 820 },

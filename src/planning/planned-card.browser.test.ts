@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openSheet } from '#foundation/ui/sheet.ts';
 import { button, press, pressKey } from '#kit/screen.ts';
 import { openPlannedSheet, renderPlannedCard } from './planned-card.ts';
 import { stopPlannedCountdown } from './planned-countdown.ts';
@@ -40,6 +41,17 @@ test('a countdown that ended unseen starts again, and after "Stay here" there is
   vi.advanceTimersByTime(60_000);
   expect([countdown(), button('Stay here').hidden]).toEqual(['', true]);
   expect(goToday).not.toHaveBeenCalled();
+});
+
+test('Today is not opened while something is written in a window over the card', () => {
+  const goToday = vi.fn();
+  document.body.append(renderPlannedCard(goToday));
+  const close = openSheet({ kind: 'test-back', head: 'New task', body: document.createElement('input') });
+  vi.advanceTimersByTime(60_000);
+  expect(goToday).not.toHaveBeenCalled();
+  close();
+  vi.advanceTimersByTime(5000);
+  expect(goToday).toHaveBeenCalledTimes(1);
 });
 
 test('the sheet starts a new countdown each time, and ends it when it is closed', () => {

@@ -1,6 +1,7 @@
 import './planned-card.css';
 import { buildElement, makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { openSheet } from '#foundation/ui/sheet.ts';
+import { isUnderWindow } from '#foundation/ui/windows.ts';
 import { makeTickMark } from '#tasks/row/tick-marks.ts';
 import {
   plannedCountdownEnd,
@@ -60,6 +61,9 @@ export function renderPlannedCard(goToday: () => void, onStay?: () => void): HTM
     else if (plannedCountdownState() !== 'count') {
       clearInterval(timer);
       show();
+    } else if (isUnderWindow(card)) {
+      // Opening Today would close the window, with what is being written in it.
+      startPlannedCountdown();
     } else if (secondsLeft() === 0) {
       clearInterval(timer);
       leave();

@@ -154,6 +154,19 @@ test('a coming task can be moved to today, and Undo takes back only that', async
   expect(textsOf('.coming-up')).toEqual(['Coming upShow']);
 });
 
+test('on a phone, a long title leaves the buttons of what is coming up on the screen', async () => {
+  await screen.viewport(390, 844);
+  document.documentElement.classList.add('is-phone');
+  onTestFinished(() => document.documentElement.classList.remove('is-phone'));
+  const title = 'Call the insurance company about the letter that came last Tuesday';
+  const task = makeTask(title, { scheduledFor: '2026-03-07', starred: true });
+  openRoomPage(makeStore({ tasks: [task] }), 'planner');
+  press('Show Coming up');
+  for (const name of ['Do today', 'Hide Coming up']) {
+    expect(button(name).getBoundingClientRect().right).toBeLessThanOrEqual(390);
+  }
+});
+
 test('a task that is planned for a day being planned is not coming up, although it has a deadline', async () => {
   await screen.viewport(1400, 900);
   const due = (title: string, scheduledFor: string) =>
@@ -282,8 +295,8 @@ test('on a phone, the days of a week stay where they are scrolled to when one is
   const row = () => document.querySelector('.steps-days') as HTMLElement;
   await new Promise((resolve) => setTimeout(resolve));
   const isScrolled = new Promise((resolve) => row().addEventListener('scroll', resolve));
-  row().scrollLeft = 30;
+  row().scrollLeft = 20;
   await isScrolled;
   press('Sun 8');
-  await expect.poll(() => [button('Sun 8').ariaPressed, row().scrollLeft]).toEqual(['true', 30]);
+  await expect.poll(() => [button('Sun 8').ariaPressed, row().scrollLeft]).toEqual(['true', 20]);
 });

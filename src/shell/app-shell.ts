@@ -393,7 +393,12 @@ export class AppShell extends ShellCore {
       this.#beginPage();
       expectNewPage();
     }
-    const screen = this.#page.draw(() => buildScreen(this));
+    const screen = this.#page.draw(() => {
+      const next = buildScreen(this);
+      // Before it is on the page, where the browser would scroll after what the title pushes down.
+      if (isPhoneWidth()) hideRepeatedTitle(next, phoneTitle(this));
+      return next;
+    });
     setChildren(main, screen);
     this.drawnRoute = route;
 

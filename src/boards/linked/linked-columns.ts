@@ -121,8 +121,9 @@ function habitLine(store: PlanStore, habit: Habit): HTMLElement {
   const button = tick(label, habitStep(store, id, day), habitDayResult(store.data, habit, day));
   const says = otherPressWords(store.data, id, day);
   if (says) Object.assign(button, { title: says, ariaLabel: says });
-  return makeDiv(
-    'linked-line',
+  return buildElement(
+    'div',
+    { class: 'linked-line', dataset: { record: `habit:${id}` } },
     button,
     makeButton(
       'linked-open',

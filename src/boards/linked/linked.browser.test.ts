@@ -181,6 +181,26 @@ test('a goal shows what belongs to it, and existing items can be linked to it', 
   expect(store.undo()).toBe('Linked');
 });
 
+test('a habit is not marked by a hand that was on its way to the one before it', async () => {
+  const habits = ['Read', 'Speak'].map((label) => makeHabit(label, { goalId: learn.id }));
+  const store = makeStore({ goals: [learn], habits });
+  showInParts(main, () => renderGoalColumns(store, learn.id, undefined));
+  // What the last test has pressed is drawn first.
+  await new Promise(requestAnimationFrame);
+  const { x, y } = button('Mark done: Read').getBoundingClientRect();
+  const tap = () => {
+    const at = { bubbles: true, cancelable: true, detail: 1, clientX: x + 5, clientY: y + 5 };
+    for (const type of ['pointerdown', 'pointerup', 'click']) {
+      button('Mark done: Speak').dispatchEvent(new PointerEvent(type, at));
+    }
+    return store.data.habitEntries.length;
+  };
+  store.updateHabit('hb-read', { status: 'graduated' });
+  await expect.poll(() => main.textContent).not.toContain('Read');
+  expect(tap()).toBe(0);
+  await expect.poll(tap).toBe(1);
+});
+
 test('a goal names nothing of a secluded list that serves it, but everything on its own one', () => {
   const onList = (title: string, listId: string) => makeTask(title, { listId, goalId: learn.id });
   const store = makeStore({

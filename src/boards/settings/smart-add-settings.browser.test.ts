@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { drawNow } from '#foundation/ui/redraw.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
 import { makeList } from '#kit/plans.ts';
@@ -42,6 +43,14 @@ test('a letter can only stand for one kind, and not be a word of its own', () =>
     keepDateWords: true,
     letters: { event: 'm' },
   });
+});
+
+test('after a press on a letter, the next key replaces it', async () => {
+  const store = makeStore();
+  open(store);
+  await userEvent.click(field('Letter for Task'));
+  await userEvent.keyboard('x{Tab}');
+  expect(store.data.settings.smartAdd?.letters).toMatchObject({ task: 'x' });
 });
 
 test('a keyword belongs to one list, and can be reused if that list was deleted', () => {

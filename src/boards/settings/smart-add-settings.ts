@@ -53,6 +53,8 @@ function lettersRow({ store, change }: Settings): HTMLElement {
     const field = textInput('', lettersNow()[id].toUpperCase());
     field.maxLength = 1;
     field.ariaLabel = `Letter for ${label}`;
+    // The field is full, and would take no other letter.
+    field.addEventListener('click', () => field.select());
     field.addEventListener('change', () => {
       const letters = lettersNow();
       const reason = checkTypeLetter(letters, id, field.value);

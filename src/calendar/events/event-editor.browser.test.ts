@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { googleClient } from '#cloud/google/calendar-client.ts';
 import type { SavedEvent } from '#cloud/google/event-calendar.ts';
@@ -11,6 +11,7 @@ import { makeStore } from '#kit/stores.ts';
 import { eventById, isEventHidden } from '#plan/calendar/calendar-events.ts';
 import type { EventSeed } from '#plan/calendar/event-form.ts';
 import type { CalendarEvent } from '#plan/document/calendar-types.ts';
+import { setCurrentSpace } from '#plan/lists/current-space.ts';
 import type { PlanStore } from '#store/plan-store.ts';
 import { closeTaskWindow, openTaskWindow } from '#tasks/window/task-window.ts';
 import { closeEventEditor, offerUnsavedEvent, openEventEditor } from './event-editor.ts';
@@ -78,6 +79,16 @@ describe('a new event', () => {
     ]);
     store.undo();
     expect(store.data.events).toEqual([]);
+  });
+
+  test('says so if the current space does not show its calendar', async () => {
+    standInForGoogle();
+    const store = openNew({ ...morning, calendarId: workCalendar.id });
+    setCurrentSpace(store.data, store.addSpace('Studio')?.id);
+    onTestFinished(() => void setCurrentSpace(store.data, 'all'));
+    press('Save');
+    await closed();
+    expect(toastText()).toBe('Event added outside this space');
   });
 
   test('is discarded when its window is closed, and can be restored completely', async () => {

@@ -3,6 +3,7 @@ import type { SavedEvent, WriteOptions } from '#cloud/google/event-calendar.ts';
 import { answeredCalendars, newSeriesId } from '#cloud/google/resumable-changes.ts';
 import { noteUnsentEvent, sendNoted, type UnsentEvent } from '#cloud/google/unsent-events.ts';
 import { showPlainToast, undoToast } from '#foundation/ui/toasts.ts';
+import { newEventInSpace } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId, sourceById } from '#plan/calendar/calendar-sources.ts';
 import { changesOfDraft, type EventDraft, whyNotSaved } from '#plan/calendar/event-draft.ts';
 import { type GoogleEvent, newGoogleEventId } from '#plan/calendar/google-event.ts';
@@ -185,5 +186,6 @@ export async function saveDraft(
     if (isOwn) undoToast(store, gone);
     else showPlainToast(gone);
   }
+  if (!stored && !newEventInSpace(store.data, calendarId)) showPlainToast('Event added outside this space');
   return saved;
 }

@@ -31,21 +31,23 @@ const writtenIn = ':is(input, select, textarea, [contenteditable="true"]):focus'
 
 /** Identifies what an event is on, and what is switched there. It may have been drawn again since the first click. */
 function identify(target: Element): string {
-  const { record, subject } = target.closest<HTMLElement>('[data-record]')?.dataset ?? {};
+  const row = target.closest<HTMLElement>('[data-record]');
+  // Rows are described as selected. What selects them there isn't a control of its own.
+  const item = [row?.dataset.record, row?.dataset.subject, row?.ariaDescription].join('\n');
   const control = target.closest<HTMLElement>(controls);
   if (!control) {
     const opener = target.closest('.opens-whole')?.querySelector('[aria-pressed]');
     const place = target.closest('[role="dialog"], main');
-    return [record, subject, opener?.ariaPressed, place?.localName].join('\n');
+    return [item, opener?.ariaPressed, place?.localName].join('\n');
   }
   // Its tooltip can say what the next click does.
-  if (control.dataset.double !== undefined) return [record, subject, control.textContent].join('\n');
+  if (control.dataset.double !== undefined) return [item, control.textContent].join('\n');
   const box = control instanceof HTMLLabelElement ? control.control : control;
   const isOn = box instanceof HTMLInputElement && box.checked;
   const { ariaChecked, ariaExpanded, ariaPressed } = control;
   const field = document.querySelector<HTMLElement>(writtenIn);
   const states = [isOn, ariaChecked, ariaExpanded, ariaPressed, field && nameOf(field)];
-  return [record, subject, nameOf(control), ...states].join('\n');
+  return [item, nameOf(control), ...states].join('\n');
 }
 
 function ignore(event: Event): void {

@@ -60,14 +60,40 @@ test('a dragged row lands in the gap under the pointer, and no marker stays behi
   await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
 });
 
-test('a row of columns scrolls while something is dragged to its edge, also over a long column', async () => {
-  const columns = Array.from({ length: 9 }, (_, at) => makeDiv('', row(`${at}`), makeDiv('long')));
+/** Shows a row of long columns. */
+function showColumns(): HTMLElement {
+  const columns = Array.from({ length: 9 }, (_, at) =>
+    makeDiv('', makeDiv('head', 'Column'), row(`${at}`), makeDiv('long')),
+  );
   for (const column of columns)
     column.style.cssText = 'flex: none; width: 200px; padding: 0 20px; overflow-y: auto';
   const strip = makeDiv('', columns);
   strip.style.cssText = 'display: flex; width: 300px; height: 150px; overflow-x: auto';
   setChildren(document.body, buildElement('style', null, '.long { height: 900px }'), strip);
-  const letGo = dragOver(strip.querySelector('.row') ?? strip, strip, { x: 0.99 });
+  return strip;
+}
+
+test('what comes into a row of columns over its edge only scrolls it when it is back there', async () => {
+  const strip = showColumns();
+  const beside = row('beside');
+  document.body.append(beside);
+  const letGo = dragOver(beside, strip, { x: 0.99 });
+  const places = [];
+  for (const clientX of [290, 150, 290]) {
+    strip.dispatchEvent(new DragEvent('dragover', { clientX, clientY: 80 }));
+    await new Promise<void>(afterTwoFrames);
+    places.push(Math.sign(strip.scrollLeft));
+  }
+  letGo();
+  expect(places).toEqual([0, 0, 1]);
+});
+
+test.each([
+  ['an item', '.row'],
+  ['a column', '.head'],
+])('a row of columns scrolls while %s is dragged to its edge, also over a long column', async (_, what) => {
+  const strip = showColumns();
+  const letGo = dragOver(strip.querySelector(what) ?? strip, strip, { x: 0.99 });
   await expect.poll(() => strip.scrollLeft).toBeGreaterThan(300);
   letGo();
   const place = strip.scrollLeft;

@@ -98,19 +98,22 @@ function onPointerBack(): void {
   if (dragged) endDrag(dragged);
 }
 
-/** Scrolls rows of long columns while an item is dragged by mouse. */
-function scrollColumns({ clientX, clientY }: DragEvent): void {
-  let at = { x: clientX, y: clientY };
-  const scroll = edgeScroller(at, scrollAround);
+/** Scrolls rows of long columns while something is dragged by mouse. */
+function scrollColumns(start: DragEvent): void {
+  let at = start;
+  const entered = new Set(start.composedPath());
+  const scroll = edgeScroller(start, (to, from) => scrollAround(entered, to, from));
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
-  const onMove = ({ clientX: x, clientY: y }: DragEvent) => {
-    at = { x, y };
+  const onMove = (event: DragEvent) => {
+    at = event;
   };
   document.addEventListener('dragover', onMove, options);
-  document.addEventListener('drop', () => ended.abort(), options);
+  const end = () => ended.abort();
+  for (const type of ['drop', 'dragend']) document.addEventListener(type, end, options);
+  // As above, some drags only end with this.
+  setTimeout(() => document.addEventListener('pointermove', end, options));
   const follow = () => {
-    if (!dragged) ended.abort();
     if (ended.signal.aborted) return;
     scroll(at);
     requestAnimationFrame(follow);
@@ -139,7 +142,6 @@ export function makeDraggable<Dragged extends HTMLElement>(
     }
     setDragImage(element, event);
     beginDrag(element, { kind, id });
-    scrollColumns(event);
     setTimeout(() => document.addEventListener('pointermove', onPointerBack, true));
   });
   element.addEventListener('dragend', () => endDrag(element));
@@ -147,6 +149,7 @@ export function makeDraggable<Dragged extends HTMLElement>(
 }
 
 if (typeof document !== 'undefined') {
+  document.addEventListener('dragstart', scrollColumns, true);
   watchTouchDrags((touched) => {
     let element: Element | null = touched;
     while (element && !draggables.has(element)) {

@@ -77,8 +77,10 @@ const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scrol
 /**
  * Scrolls sideways what is around the innermost scrolling element near a point, and returns whether it did. This is for
  * drags by mouse, during which browsers only scroll the innermost one: a long column, but not the row that it is in.
+ * What is dragged into a row only passes its edge. So a row doesn't scroll until it is `entered`: until the pointer has
+ * been further inside.
  */
-export function scrollAround({ x, y }: Point, from?: Point): boolean {
+export function scrollAround(entered: Set<EventTarget>, { x, y }: Point, from?: Point): boolean {
   const near = elementNear(x, y);
   let isInnermost = near === document.elementFromPoint(x, y);
   for (let at = near; at; at = at.parentElement) {
@@ -87,7 +89,8 @@ export function scrollAround({ x, y }: Point, from?: Point): boolean {
     if (isWide && !isInnermost) {
       const { left, right } = at.getBoundingClientRect();
       const before = at.scrollLeft;
-      scrollAcross(at, stepAt(x, left, right, from?.x));
+      if (!stepAt(x, left, right)) entered.add(at);
+      if (entered.has(at)) scrollAcross(at, stepAt(x, left, right, from?.x));
       return at.scrollLeft !== before;
     }
     if (isWide || (scrolls(overflowY) && at.scrollHeight > at.clientHeight)) isInnermost = false;

@@ -18,6 +18,19 @@ function onPress(event: MouseEvent): void {
   if (event.button !== 0) return;
   isPointerDown = true;
   dragStart = undefined;
+  if (event.type === 'pointerdown') holdPressBelow();
+}
+
+/**
+ * Buttons that have just come over something (`press-below`) don't begin to take presses in the middle of one. It would
+ * end on another control than it began on, and so do nothing.
+ */
+function holdPressBelow(): void {
+  for (const wait of document.getAnimations()) {
+    if (!(wait instanceof CSSAnimation && wait.animationName === 'press-below')) continue;
+    wait.pause();
+    afterPointerUp(() => wait.play());
+  }
 }
 
 function onRelease(): void {

@@ -1,6 +1,7 @@
+import { buildElement } from '#foundation/ui/element.ts';
 import { sanitizeRichHtml } from '#plan/notes/markup.ts';
-import { caretAtEnd, countedText, getSelectionOffsets } from './caret.ts';
-import { lineAt, selectedRange } from './lines.ts';
+import { caretAtEnd, countedText, getSelectionOffsets, setSelectionOffsets } from './caret.ts';
+import { isBlank, lineAt, selectedRange } from './lines.ts';
 import { shortenSelection } from './many-lines.ts';
 
 /**
@@ -56,6 +57,20 @@ export function deleteSelectedText(text: HTMLElement): void {
   document.execCommand('delete');
 }
 
+/**
+ * A triple click selects from the start of a line to the start of the next one. To be called before other words replace
+ * the selection, so that the next line stays one of its own. Returns whether whole lines are selected like this.
+ */
+export function spareNextLine(text: HTMLElement): boolean {
+  if (selectedRange(text)?.collapsed) return false;
+  const words = countedText(text);
+  const [start, end] = getSelectionOffsets(text);
+  const isLineStart = (at: number) => at === 0 || words[at - 1] === '\n';
+  const isWhole = start < end && end < words.length && isLineStart(start) && isLineStart(end);
+  if (isWhole) setSelectionOffsets(text, start, end - 1);
+  return isWhole;
+}
+
 /** Inserts a copy of words at the caret. */
 export function insertWords(text: HTMLElement, words: Node): void {
   const last = words instanceof DocumentFragment ? words.lastChild : words;
@@ -83,12 +98,33 @@ export function addLineBelow(line: HTMLElement, words: string): HTMLElement {
   return next;
 }
 
+/** The item that has the caret before its first word. */
+function itemBelowCaret(text: HTMLElement): HTMLElement | undefined {
+  const caret = selectedRange(text);
+  const item = caret?.collapsed && lineAt(text, caret.startContainer)?.closest('li');
+  if (!item || isBlank(item)) return undefined;
+  const before = document.createRange();
+  before.setStart(item, 0);
+  before.setEnd(caret.startContainer, caret.startOffset);
+  return before.toString() === '' ? item : undefined;
+}
+
 /** Replaces the selection by plain text. Each of its lines becomes a separate line. */
 export function insertPlainText(text: HTMLElement, typed: string): void {
   const [first = '', ...others] = typed
     .replaceAll('\0', '')
     .split(/\r\n?|\n/)
     .map(keepSpaces);
+  const below = others.at(-1) === '' && itemBelowCaret(text);
+  if (below) {
+    // Whole lines become items above this one, which stays as it is.
+    for (const words of [first, ...others].filter(Boolean)) {
+      below.before(buildElement('li', {}, words));
+    }
+    return;
+  }
+  // Whole lines that replace others don't need another line end. Browsers copy a paragraph with two.
+  if (spareNextLine(text)) while (others.at(-1) === '') others.pop();
   deleteSelectedText(text);
   if (first) document.execCommand('insertText', false, first);
   const caret = selectedRange(text);

@@ -79,6 +79,18 @@ describe('typing', () => {
   });
 });
 
+test('a line that was selected by a triple click is replaced without joining the next one', async () => {
+  write('<h2>Monday</h2><p>Call Ann</p><p>Rest</p>');
+  const line = (at: number) => body().children[at] as HTMLElement;
+  await userEvent.tripleClick(line(0));
+  await keys('Tuesday');
+  await userEvent.tripleClick(line(1));
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'Swim\n\n');
+  body().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  expect(stored()).toBe('<h2>Tuesday</h2><p>Swim</p><p>Rest</p>');
+});
+
 describe('while others write in the same text', () => {
   const stored = new Signal<StoredText | undefined>(undefined);
   const save = (html: string) => {
@@ -468,6 +480,15 @@ describe('pasting', () => {
     expect(stored()).toBe('<ol><li><h2>aone</h2></li><li><h2>twob</h2><ul><li>in</li></ul></li></ol>');
   });
 
+  test('a whole line that is pasted before an item becomes an item of its own, and ticks stay with their words', () => {
+    write('<ul class="chk"><li>read</li><li class="done">swim</li></ul>');
+    caretIn('swim', 0);
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'pay\n');
+    body().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+    expect(stored()).toBe('<ul class="chk"><li>read</li><li>pay</li><li class="done">swim</li></ul>');
+  });
+
   test('words that are dragged to another place keep their format and link, and return with one undo', async () => {
     const link = '<a data-k="task" data-id="t-1">call <i>Ann</i></a>';
     write(`<p><b>one ${link}</b> two</p>`);
@@ -682,10 +703,24 @@ describe('the toolbar', () => {
     expect(getSelection()?.toString()).toBe('Bread');
   });
 
+  test.each([
+    ['Text color and highlight', 'Blue'],
+    ['Link', 'Add'],
+  ])('shows what “%s” opens also in a long text that was scrolled', async (tool, opened) => {
+    write('<p>Line</p>'.repeat(100));
+    body().lastElementChild?.scrollIntoView();
+    press(tool);
+    const { x, y } = button(opened).getBoundingClientRect();
+    expect(button(opened).contains(document.elementFromPoint(x + 9, y + 9))).toBe(true);
+  });
+
   test('is above the text, with signs for its tools, or icons if it is compact', () => {
     const editor = write();
     const signs = () => ['Bulleted list', 'Checklist', 'Link'].map((name) => button(name).textContent);
-    expect([editor.firstElementChild?.role, editor.lastElementChild]).toEqual(['toolbar', body()]);
+    expect([editor.querySelector('.rich-head > *')?.role, editor.lastElementChild]).toEqual([
+      'toolbar',
+      body(),
+    ]);
     expect(signs()).toEqual(['•', '☑', '🔗']);
     editor.remove();
     write('', { compactTools: true });

@@ -41,7 +41,8 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
   editor.toggleAttribute(writingPlace, true);
   const text = new WrittenText(editor, options);
   const rows = new ToolRows(text);
-  editor.append(makeToolbar(text, rows, options), rows.colours, rows.link, text.body);
+  const head = makeDiv('rich-head', makeToolbar(text, rows, options), rows.colours, rows.link);
+  editor.append(head, text.body);
   if (options.look) layOnPaper(text.body, options.look);
   else text.body.classList.add('is-framed');
   if (options.alwaysTools) editor.classList.add('is-tools');

@@ -40,6 +40,7 @@ import {
   deleteSelectedText,
   insertPlainText,
   insertWords,
+  spareNextLine,
 } from './insert-text.ts';
 import type { LeftText } from './left-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
@@ -588,6 +589,7 @@ export class WrittenText implements DraftText, LeftText {
     } else {
       const kind = kindOfInput(event.inputType);
       this.history.before(kind, () => this.#moment());
+      if (kind === 'typing' && !event.isComposing) spareNextLine(this.body);
       // Other inputs can keep the selected words, for example those that change a format.
       const replaces = kind === 'typing' || kind === 'deleting' || event.inputType === 'insertParagraph';
       if (replaces && !event.isComposing) shortenSelection(this.body);

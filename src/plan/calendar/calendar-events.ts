@@ -8,7 +8,7 @@ import { derived } from '#plan/document/derived.ts';
 import { parseSeriesCopyId } from '#plan/document/ids.ts';
 import { defaultEventType, takesTime } from '#plan/document/plan-constants.ts';
 import type { PlanDocument } from '#plan/document/plan-document.ts';
-import { currentSpace, inCurrentSpace } from '#plan/lists/current-space.ts';
+import { currentSpace, currentSpaceId, inCurrentSpace } from '#plan/lists/current-space.ts';
 import { isLocalCalendarId, sourceById, sourceShownIn, sourceShownInView } from './calendar-sources.ts';
 import { plainDescriptionText } from './event-form.ts';
 import { isLong, shownDays } from './event-hours.ts';
@@ -89,6 +89,12 @@ function hasOwnSpace(event: CalendarEvent): boolean {
 export function eventInSpace(plan: PlanDocument, event: CalendarEvent): boolean {
   if (currentSpace() === 'all') return true;
   return inCurrentSpace(plan, hasOwnSpace(event) ? event.spaceId : sourceById(plan, event.sourceId)?.spaceId);
+}
+
+/** Whether the current space shows a new event of a calendar. The own calendar adds its events to that space. */
+export function newEventInSpace(plan: PlanDocument, calendarId: string): boolean {
+  if (isLocalCalendarId(calendarId) && currentSpaceId()) return true;
+  return inCurrentSpace(plan, sourceById(plan, calendarId)?.spaceId);
 }
 
 /** Whether an event is shown: it belongs to the space that the person is looking at, and is not hidden. */

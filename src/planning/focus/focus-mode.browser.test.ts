@@ -138,6 +138,23 @@ test('a session that was ended elsewhere ends here too, and stays ended', () => 
   expect(said()).toContain('What’s the one thing?');
 });
 
+test('the next step keeps its place for a hand that ticks one after another', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const steps = ['Open', 'Read', 'Sign', 'Send'].map((text, order) => ({
+    id: text,
+    text,
+    done: false,
+    order,
+  }));
+  const shell = open(onDay('Letter', { steps }));
+  openFocusForTask(shell, 't-letter');
+  const tickStep = (at: number) => document.querySelectorAll<HTMLElement>('.fm-step')[at]?.click();
+  tickStep(0);
+  await vi.advanceTimersByTimeAsync(1_500);
+  tickStep(1);
+  expect(shell.store.data.tasks[0]?.steps?.map(({ done }) => done)).toEqual([true, true, false, false]);
+});
+
 test('a session that overlaps something can be shortened or kept', () => {
   const meeting = { scheduledStart: '10:20', estimateMin: 15 };
   openFocusForTask(open(onDay('Write', { estimateMin: 30 }), onDay('Meet', meeting)), 't-write');

@@ -14,7 +14,7 @@ import {
 } from '#plan/planning/focus-session.ts';
 import { taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
 import type { PlanningContext } from '#planning/planning-context.ts';
-import { cardMs, tickPress } from '#tasks/row/tick-press.ts';
+import { tickPress } from '#tasks/row/tick-press.ts';
 import { renderDayStrip } from './day-strip.ts';
 import { areLengthsOpen } from './focus-state.ts';
 import { isShownOver, shownMinute } from './focus-ticker.ts';
@@ -181,7 +181,7 @@ function nextSteps({ store }: PlanningContext, { id, steps = [] }: Task): Child 
         box.checked = isDone;
       };
       const change = (done: boolean) => store.toggleStep(id, step.id, done);
-      box.addEventListener('change', tickPress({ row: () => line, show, change, restMs: cardMs }));
+      box.addEventListener('change', tickPress({ row: () => line, show, change }));
       return line;
     }),
   );

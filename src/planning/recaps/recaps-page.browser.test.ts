@@ -129,19 +129,35 @@ test('habits and pillars are reviewed with one press each, and a recap can be st
   expect(heading()).toBe('Pillars');
 });
 
-test('on a phone, no other button comes to the place of a section’s last answer', async () => {
+async function beOnPhone(): Promise<void> {
   await page.viewport(390, 844);
   document.documentElement.classList.add('is-phone');
   onTestFinished(async () => {
     document.documentElement.classList.remove('is-phone');
     await page.viewport(1200, 800);
   });
+}
+
+test('on a phone, no other button comes to the place of a section’s last answer', async () => {
+  await beOnPhone();
   const tasks = [makeTask('Call', { scheduledFor: today })];
   openRoomPage(storeWith(['waiting', 'today'], { tasks }), 'recaps');
   press('Start Daily close');
   const answers = document.querySelector('.recap-card .decisions')?.getBoundingClientRect();
   press('Leave it');
   expect(button('To the end').getBoundingClientRect().top).toBeGreaterThan(answers?.bottom ?? 844);
+});
+
+test('on a phone, the next task has its answers at the same place, also if only one of the two has a note', async () => {
+  await beOnPhone();
+  const tasks = [makeTask('Idea', { deadline: '2026-03-06' }), makeTask('Old thing')];
+  openRoomPage(storeWith(['inbox'], { tasks }), 'recaps');
+  press('Start Daily close');
+  const [first, second] = [...document.querySelectorAll('.decision-row')].map((row) => {
+    const answers = row.querySelector('.decisions')?.getBoundingClientRect();
+    return (answers?.top ?? 0) - row.getBoundingClientRect().top;
+  });
+  expect(first).toBe(second);
 });
 
 test('while test features are off, nothing leads to the settings of recaps, which are hidden then', () => {

@@ -122,6 +122,7 @@ export function sharedTaskThread(
         return { ...comment, ...spoken(engine, shareId, typed), editedAt: now() };
       }),
     remove: (id) => void change(id, ({ at, by }) => ({ id, at, by, text: '', deletedAt: now() })),
+    removesForGood: true,
     canDelete: () => engine.manages(shareId),
   };
 }

@@ -590,6 +590,22 @@ test("a comment mentions people by their address, and isn't lost if somebody els
     });
 });
 
+test('a comment on a shared task is deleted after a question, because nobody can bring it back', async () => {
+  const comment = {
+    id: 'c',
+    at: '2026-01-05T09:00:00.000Z',
+    by: { uid: ben, name: 'ben' },
+    text: 'Which one?',
+  };
+  const { find } = await openList({ role: 'coowner' }, [makeRecord('s', 'Tent', { comments: [comment] })]);
+  press('Tent');
+  press('Comments 1');
+  press('Delete');
+  expect(find('Tent')).toMatchObject({ comments: [comment] });
+  press('Yes, delete');
+  await expect.poll(() => find('Tent')).toMatchObject({ comments: [{ id: 'c', text: '' }] });
+});
+
 test('a comment that the person may no longer write is given back with the reason, until it is saved after all', async () => {
   const { rest, engine } = await openList({ perms: { edit: true } }, [makeRecord('s', 'Tent')]);
   const allow = async (edit: boolean) => {

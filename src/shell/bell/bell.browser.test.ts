@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import '#foundation/theme.css';
 import type { AccountSync } from '#cloud/engines.ts';
 import { localNotices, setServerNotices, setShareInvites } from '#device/notices.ts';
+import { showReminderCard } from '#device/reminder-card.ts';
 import { Trigger, track } from '#foundation/signals.ts';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -11,6 +12,7 @@ import { makeTask } from '#kit/plans.ts';
 import { buttonsNamed, press, pressKey } from '#kit/screen.ts';
 import { startShell } from '#kit/started-shell.ts';
 import { makeStore } from '#kit/stores.ts';
+import { taskReminders } from '#plan/reminders/reminded-tasks.ts';
 import { emptySyncFacts, type SyncFacts } from '#plan/sync/sync-facts.ts';
 import { registerOpeners } from '#shell/openers.ts';
 import { registerPages } from '#shell/page-builders.ts';
@@ -145,6 +147,17 @@ test('on a phone, the notices open in a sheet, from the account menu', async () 
   await expect.poll(() => buttonsNamed('Mark all read')).toEqual([]);
   press('Close');
   await expect.poll(() => document.querySelector('.pbar-face .rail-dot')).toBeNull();
+});
+
+test('on a phone, the account menu is in front of the reminders that wait', async () => {
+  await page.viewport(390, 800);
+  const { store } = start();
+  for (const title of ['Bread', 'Eggs', 'Salt']) store.addTask(title, { remindAt: '2026-03-10T09:00' });
+  for (const reminder of taskReminders(store.data, '2026-03-10')) showReminderCard(store, reminder, () => {});
+  press('You and the app');
+  const last = [...document.querySelectorAll('.psheet-row')].at(-1);
+  const { left = 0, top = 0, height = 0 } = last?.getBoundingClientRect() ?? {};
+  expect(document.elementFromPoint(left + 20, top + height / 2)?.closest('.psheet-row, .rc-card')).toBe(last);
 });
 
 test('a reminder under the bell can be answered from there, by keyboard as well', async () => {

@@ -256,6 +256,16 @@ test('a press on the end of a link opens it, although its buttons are about to c
   expect([shell.current, store.data.shortcuts.length]).toEqual(['balance', 1]);
 });
 
+test('a press on the end of a link opens it, although its buttons come there before the release', async () => {
+  const { shell, store } = openFrame();
+  store.addShortcut('view', 'balance');
+  drawNow();
+  const link = section('Links').querySelector('.nav-row') ?? document.body;
+  const { width } = link.getBoundingClientRect();
+  await userEvent.click(link, { position: { x: width - 14, y: 12 }, force: true, delay: 600 });
+  expect([shell.current, store.data.shortcuts.length]).toEqual(['balance', 1]);
+});
+
 test('a link has the name of its target until it gets its own, and remains if the target is deleted', () => {
   const { shell, store } = openFrame({ lists: [makeList('Garden')] });
   store.addShortcut('list', 'l-garden');

@@ -1,3 +1,4 @@
+import { newEventInSpace } from '#plan/calendar/calendar-events.ts';
 import { isLocalCalendarId } from '#plan/calendar/calendar-sources.ts';
 import { googleErrorText } from '#plan/calendar/google-access.ts';
 import { newGoogleEventId } from '#plan/calendar/google-event.ts';
@@ -86,6 +87,7 @@ export async function saveEvent(sheet: SavingSheet, thenOpen: boolean): Promise<
     sheet.setBusy(null);
   }
   sheet.finish();
-  item.options.toast('Event added');
+  const isShown = newEventInSpace(store.data, calendarId);
+  item.options.toast(isShown ? 'Event added' : 'Event added outside this space');
   if (!isLocalCalendarId(calendarId)) await captureParts.afterWrite?.(store, calendarId);
 }

@@ -102,8 +102,9 @@ function about(store: PlanStore, { id }: Habit): HTMLElement {
 const sectionHead = (title: string) => buildElement('h3', { class: 'tw-head3' }, title);
 
 /** How the habit is going, and suggestions. */
-function habitStory(store: PlanStore, habit: Habit): HTMLElement {
-  const stats = habitStats(store.data, habit);
+function habitStory(store: PlanStore, habit: Habit, isNew: boolean): HTMLElement {
+  // A new habit has none yet. Above its weekdays on a phone, they would come and go while these are chosen.
+  const stats = isNew ? [] : habitStats(store.data, habit);
   return makeDiv(
     'hab-story',
     about(store, habit),
@@ -194,7 +195,7 @@ function windowFoot(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HT
 export function habitWindowContent(store: PlanStore, habit: Habit, hooks: HabitWindowHooks): HTMLElement[] {
   const { isNew } = hooks;
   const isPhone = isPhoneWidth();
-  const story = habitStory(store, habit);
+  const story = habitStory(store, habit, isNew);
   const fields = makeDiv('tw-fields', isPhone && story, habitSideFields(store, habit));
   const names = mentionNames(store, 'habit', habit.id);
   const side = isNew

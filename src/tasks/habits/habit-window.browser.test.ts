@@ -57,6 +57,16 @@ describe('a habit that was created for the window', () => {
     expect(button('Save').getBoundingClientRect().bottom).toBeLessThanOrEqual(edge);
   });
 
+  test('keeps its weekdays in their place on a phone when the day of today is taken out', async () => {
+    await page.viewport(390, 844);
+    open({ createdAt: today }, {}, true);
+    const top = () => button('Friday').getBoundingClientRect().top;
+    const before = top();
+    press('Thursday');
+    drawNow();
+    expect(top()).toBe(before);
+  });
+
   test('is discarded with its marks when the window is closed without Save, and can be restored by Undo', () => {
     const store = open({}, {}, true);
     cell(16).click();

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import '#foundation/ui/double-click.ts';
 import { makeDraggable } from '#foundation/ui/drag.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { showInParts } from '#kit/drawn-screen.ts';
@@ -79,6 +81,13 @@ test('while tasks are selected, a press on the box before a title selects, too',
   click('D', onBox);
   click('C', onBox);
   expect([picked(), opened.mock.calls.length]).toEqual(['BD', 1]);
+});
+
+test('a double click on the box selects, too', async () => {
+  main.append(buildElement('style', null, '[data-task] { padding-left: 40px } .tick { display: none }'));
+  click('A', { ctrlKey: true });
+  await userEvent.dblClick(row('B'), { position: { x: 20, y: 8 } });
+  expect(picked()).toBe('AB');
 });
 
 test('a row stays where it was pressed when others become taller by the selection', () => {

@@ -25,14 +25,11 @@ export function tickTask(store: PlanStore, taskId: string, isDone: boolean): voi
 }
 
 /** How long the hand must have rested before ticked rows move, in milliseconds. */
-const listMs = 3_000;
-/** The same where only one thing at a time is to be done. */
-export const cardMs = 800;
+const restMs = 3_000;
 
 /** The rows that keep their places since their tick was pressed, each with what shows it as it was drawn. */
 const pressed = new Map<HTMLElement, () => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
-let waitMs = listMs;
 
 function awaitRest(): void {
   clearTimeout(timer);
@@ -42,7 +39,7 @@ function awaitRest(): void {
     if ([...pressed.keys()].some(isUnderWindow)) awaitRest();
     // Another row may be ticked by the press that this waits for.
     else afterPointerUp(() => timer ?? drawNow());
-  }, waitMs);
+  }, restMs);
 }
 
 if (typeof window !== 'undefined') {
@@ -76,7 +73,6 @@ interface Tick {
   /** Shows the row as done or not done. */
   show: (isDone: boolean) => void;
   change: (isDone: boolean) => void;
-  restMs?: number;
 }
 
 /**
@@ -84,7 +80,7 @@ interface Tick {
  * keep their places until the hand has rested, and then move together. Otherwise a press would reach the neighbour of
  * the row that it was aimed at.
  */
-export function tickPress({ row, isDone = false, show, change, restMs = listMs }: Tick): () => void {
+export function tickPress({ row, isDone = false, show, change }: Tick): () => void {
   let isShownDone = isDone;
   const showAs = (next: boolean) => {
     isShownDone = next;
@@ -97,7 +93,6 @@ export function tickPress({ row, isDone = false, show, change, restMs = listMs }
     element.classList.add('just-ticked');
     pressed.set(element, () => showAs(isDone));
     change(isShownDone);
-    waitMs = restMs;
     awaitRest();
   };
 }

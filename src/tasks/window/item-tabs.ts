@@ -3,6 +3,7 @@ import '#foundation/ui/tab-strip.css';
 import { compareKeys, sortedBy } from '#foundation/ordering.ts';
 import { Signal } from '#foundation/signals.ts';
 import { cutText } from '#foundation/text.ts';
+import { confirmButton } from '#foundation/ui/confirm-button.ts';
 import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { followedDiv, standingDiv, storingShown } from '#foundation/ui/parts.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';
@@ -81,7 +82,15 @@ function commentItem(thread: ItemThread, comment: Comment): HTMLElement {
   };
   const actions = canChange && [
     isOwn && thread.edit && makeButton('th-act', change, 'Edit'),
-    makeButton('th-act', remove, 'Delete'),
+    thread.removesForGood
+      ? confirmButton({
+          label: 'Delete',
+          confirm: 'Yes, delete',
+          className: 'th-act',
+          key: `delete-comment:${id}`,
+          onConfirm: remove,
+        })
+      : makeButton('th-act', remove, 'Delete'),
   ];
   item.append(
     makeDiv(

@@ -18,6 +18,8 @@ export interface ItemThread {
   add?: (text: string) => void;
   edit?: (commentId: string, text: string) => void;
   remove?: (commentId: string) => void;
+  /** Whether nobody can bring back a deleted comment. The reader is then asked first. */
+  removesForGood?: true;
   /** Whether the reader can delete somebody else's comment. */
   canDelete?: (comment: Comment) => boolean;
 }
