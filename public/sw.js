@@ -98,7 +98,9 @@ async function findOfAnyBuild(request) {
 
 async function findFresh({ request, clientId }) {
   const kept = () => findKept(new URL(request.url).pathname);
-  if (keptPages.has(clientId)) return (await kept()) ?? fetch(request);
+  // Safari asks for a sound in parts, and doesn't play it if it gets the whole.
+  const isWhole = !request.headers.has('range');
+  if (keptPages.has(clientId) && isWhole) return (await kept()) ?? fetch(request);
   return fetch(request).catch(async (error) => {
     const found = await kept();
     if (found) return found;

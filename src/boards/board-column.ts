@@ -76,6 +76,8 @@ function nameField(label: string, { id, rename }: ColumnLaneControls): HTMLInput
     type: 'text',
     readOnly: true,
     value: label,
+    // For browsers that don't fit fields to their text.
+    size: Math.max(label.length, 1),
     title: hint,
     'aria-label': `${label}. ${hint}`,
     autocomplete: 'off',

@@ -78,12 +78,24 @@ async function imageStoreRequest<Result>(
   });
 }
 
+/** A picture or file as plain data. Only a file has a name. */
+interface PlainPicture {
+  readonly bytes: ArrayBuffer;
+  readonly type: string;
+  readonly name: string | undefined;
+}
+
+const pictureOf = ({ bytes, type, name }: PlainPicture): Blob =>
+  name === undefined ? new Blob([bytes], { type }) : new File([bytes], name, { type });
+
 /** Stores a copy: of a chosen file, private windows would only keep where it lies, and it may be deleted there. */
 async function keepHere(id: string, picture: Blob): Promise<IDBValidKey> {
-  const bytes = [await picture.arrayBuffer()];
-  const { type } = picture;
-  const copy = picture instanceof File ? new File(bytes, picture.name, { type }) : new Blob(bytes, { type });
-  return imageStoreRequest('readwrite', (images) => images.put(copy, id));
+  const name = picture instanceof File ? picture.name : undefined;
+  const plain: PlainPicture = { bytes: await picture.arrayBuffer(), type: picture.type, name };
+  const put = (value: Blob | PlainPicture) =>
+    imageStoreRequest('readwrite', (images) => images.put(value, id));
+  // The private windows of Safari store no pictures as such, but their data.
+  return put(pictureOf(plain)).catch(() => put(plain));
 }
 const removeHere = (id: string) => imageStoreRequest('readwrite', (images) => images.delete(id));
 /** The copy on this device, if there is one that can still be read. */
@@ -91,10 +103,11 @@ async function readHere(id: string): Promise<Blob | undefined> {
   try {
     const found = await imageStoreRequest(
       'readonly',
-      (images): IDBRequest<Blob | undefined> => images.get(id),
+      (images): IDBRequest<Blob | PlainPicture | undefined> => images.get(id),
     );
-    await found?.slice(0, 1).arrayBuffer();
-    return found;
+    const picture = !found || found instanceof Blob ? found : pictureOf(found);
+    await picture?.slice(0, 1).arrayBuffer();
+    return picture;
   } catch {
     return undefined;
   }

@@ -39,7 +39,7 @@ async function loadNext(): Promise<void> {
  * press needs.
  */
 export function loadAhead(): void {
-  // Not every browser has `requestIdleCallback`.
+  // Safari doesn't have `requestIdleCallback`. A short pause lets presses in between, and the last part comes soon, too.
   if ('requestIdleCallback' in globalThis) requestIdleCallback(loadNext, { timeout: 2_000 });
-  else setTimeout(loadNext, 200);
+  else setTimeout(loadNext, 20);
 }

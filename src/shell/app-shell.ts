@@ -71,6 +71,17 @@ function isScrolled(scroller: HTMLElement): boolean {
   return scroller.scrollTop > 0;
 }
 
+const isSafari = !CSS.supports('overflow-anchor', 'none');
+
+/**
+ * Safari first lays a page out without its new elements, because their style depends on the page's width. If the rest is
+ * short, the scroll position is lost. So the prop has to be laid out before the page changes, and stays until the new
+ * elements are. Other browsers can do without, which is faster.
+ */
+function settleLayout(prop: HTMLElement): void {
+  if (isSafari && prop.isConnected) prop.getBoundingClientRect();
+}
+
 /** Draws the whole screen. Every drawing begins here, both at the start and after changes. */
 export class AppShell extends ShellCore {
   readonly #gates = new Gates(this);
@@ -274,12 +285,14 @@ export class AppShell extends ShellCore {
     // height, so that the scroll position isn't lost, and the browser must not scroll after one of the elements.
     const prop = makeDiv('page-prop');
     if (scrolled.length > 0) this.main.append(prop);
+    settleLayout(prop);
     this.main.style.overflowAnchor = 'none';
     try {
       if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
       this.#finishTitle();
     } finally {
       this.main.style.removeProperty('overflow-anchor');
+      settleLayout(prop);
       prop.remove();
     }
     drawLayers(this);

@@ -41,3 +41,27 @@ export function scrollOverNumbers(): void {
   };
   document.addEventListener('wheel', keepNumber, { passive: true });
 }
+
+/** Lets fields grow with their text where the browser doesn't know `field-sizing`, as on iPhones for a long time. */
+export function growFields(): void {
+  if (CSS.supports('field-sizing', 'content')) return;
+  const grow = (field: HTMLTextAreaElement) => {
+    // Those with a corner to drag keep their height.
+    if (getComputedStyle(field).resize !== 'none') return;
+    const { scrollHeight, clientHeight, offsetHeight } = field;
+    if (scrollHeight > clientHeight) field.style.height = `${scrollHeight + offsetHeight - clientHeight}px`;
+  };
+  const growTyped = (event: Event) => {
+    const { target } = event;
+    if (!(target instanceof HTMLTextAreaElement)) return;
+    // With less text, the field becomes lower again.
+    if (event instanceof InputEvent && event.inputType.startsWith('delete')) target.style.height = '';
+    grow(target);
+  };
+  // Before the listeners of the field, because a few of them choose a height of their own.
+  document.addEventListener('input', growTyped, { capture: true });
+  const growAll = () => {
+    for (const field of document.querySelectorAll('textarea')) grow(field);
+  };
+  new MutationObserver(growAll).observe(document.body, { childList: true, subtree: true });
+}

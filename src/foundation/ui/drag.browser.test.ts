@@ -101,6 +101,19 @@ test.each([
   expect(strip.scrollLeft).toBe(place);
 });
 
+test('a drag goes on if the pointer still moves with its button held, and ends once it moves without', async () => {
+  const dragged = row('a');
+  document.body.append(dragged);
+  event(dragged, 'dragstart');
+  await new Promise((done) => setTimeout(done));
+  const move = (buttons: number) =>
+    dragged.dispatchEvent(new PointerEvent('pointermove', { bubbles: true, buttons }));
+  move(1);
+  expect(currentDragItem()?.id).toBe('a');
+  move(0);
+  expect(currentDragItem()).toBeUndefined();
+});
+
 test('a row can be dragged although text around it was selected before', async () => {
   const dropped = vi.fn();
   const target = makeDiv('', 'Here');

@@ -91,11 +91,12 @@ export function isDraggedFrom(place: Element): boolean {
   return dragged !== undefined && place.contains(dragged);
 }
 
-// A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. But there are no
-// pointer events during a drag, so the next `pointermove` also means that it has ended.
+// A drop redraws the page, and some browsers fire no `dragend` on an element that has been removed. So a drag has also
+// ended when the pointer moves without a pressed button. Firefox still fires a `pointermove` after `dragstart`, but then
+// the button is pressed.
 let dragged: Element | undefined;
-function onPointerBack(): void {
-  if (dragged) endDrag(dragged);
+function onPointerBack({ buttons }: PointerEvent): void {
+  if (dragged && buttons === 0) endDrag(dragged);
 }
 
 /** Scrolls rows of long columns while something is dragged by mouse. */
@@ -112,7 +113,8 @@ function scrollColumns(start: DragEvent): void {
   const end = () => ended.abort();
   for (const type of ['drop', 'dragend']) document.addEventListener(type, end, options);
   // As above, some drags only end with this.
-  setTimeout(() => document.addEventListener('pointermove', end, options));
+  const onBack = ({ buttons }: PointerEvent) => buttons === 0 && end();
+  setTimeout(() => document.addEventListener('pointermove', onBack, options));
   const follow = () => {
     if (ended.signal.aborted) return;
     scroll(at);

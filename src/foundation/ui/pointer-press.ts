@@ -62,12 +62,14 @@ function onCancel(): void {
     return;
   }
   const isOver = new AbortController();
-  const end = () => {
+  const end = ({ type, buttons }: MouseEvent) => {
+    // Firefox still fires this after `dragstart`.
+    if (type === 'pointermove' && buttons !== 0) return;
     isOver.abort();
     onRelease();
   };
-  // If the dragged element has been removed, there is no `dragend`. But pointer events don't occur during a drag, so
-  // the next one also means that it is over.
+  // If the dragged element has been removed, there is no `dragend`. But then the pointer moves again without a pressed
+  // button, or is pressed anew.
   for (const type of ['drop', 'dragend', 'pointermove', 'pointerdown'] as const) {
     window.addEventListener(type, end, { capture: true, signal: isOver.signal });
   }

@@ -28,11 +28,14 @@ const mostMoments = 100;
 const pauseMs = 1_000;
 const longestStepMs = 5_000;
 
+// Some browsers delete a composed word when it is finished, and insert it again.
+const typing = ['insertText', 'insertCompositionText', 'deleteCompositionText', 'insertFromComposition'];
+
 /** The kind of a change by its input event. Successive changes of the same kind are undone together. */
 export function kindOfInput(inputType: string): string {
   // Words that are dragged to another place are first deleted, then inserted.
   if (inputType === 'deleteByDrag' || inputType === 'insertFromDrop') return 'moving';
-  if (inputType === 'insertText' || inputType === 'insertCompositionText') return 'typing';
+  if (typing.includes(inputType)) return 'typing';
   return inputType.startsWith('delete') ? 'deleting' : '';
 }
 

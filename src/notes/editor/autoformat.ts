@@ -6,6 +6,7 @@ import {
   isBlank,
   lineAt,
   renameElement,
+  selectedLines,
   selectedRange,
   toggleQuote,
   wordsOf,
@@ -88,6 +89,21 @@ function splitItem(line: HTMLElement, before: Range, isAtEnd: boolean): void {
   getSelection()?.collapse(next, 0);
 }
 
+/**
+ * Goes on with a quote in a new line. It is a paragraph meanwhile, because within a quote some browsers only break the
+ * line, and then Enter never leads out of it.
+ */
+function splitQuote(text: HTMLElement, quote: HTMLElement): void {
+  keepSelection(text, () => renameElement(quote, 'p'));
+  document.execCommand('insertParagraph');
+  keepSelection(text, () => {
+    const [next] = selectedLines(text);
+    for (const part of [next?.previousElementSibling, next]) {
+      if (part instanceof HTMLElement) renameElement(part, 'blockquote');
+    }
+  });
+}
+
 /** What Enter does instead of starting a new line, if anything. */
 function changeByEnter(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
@@ -104,7 +120,7 @@ function changeByEnter(text: HTMLElement): Change | undefined {
 
   const words = wordsOf(line);
   const marked = isAtEnd && !isHeading(line) ? readMarkedLine(words) : undefined;
-  if (!marked) return undefined;
+  if (!marked) return quote === line ? () => splitQuote(text, line) : undefined;
   return () => {
     cutStart(line, words.length - marked.words.length);
     caretAtEnd(line);
@@ -118,7 +134,10 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   };
 }
 
-/** What Backspace does at the start of a list item, heading or quote: the line becomes a normal paragraph. */
+/**
+ * What Backspace does at the start of a list item, heading or quote: the line becomes a normal paragraph. A divider
+ * above the line goes.
+ */
 function changeByBackspace(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   if (found?.before.toString() !== '' || found.before.cloneContents().querySelector('br')) return undefined;
@@ -127,19 +146,29 @@ function changeByBackspace(text: HTMLElement): Change | undefined {
   if (holder && holder !== line && holder.firstElementChild !== line) return undefined;
   if (holder instanceof HTMLLIElement) return stepOut(text, holder);
   if (holder) return () => keepSelection(text, () => toggleQuote(text));
+  const above = line.previousElementSibling;
+  if (above instanceof HTMLHRElement) return () => keepSelection(text, () => above.remove());
   const isBlankHeading = line.tagName !== 'P' && isBlank(line);
   return isBlankHeading ? () => keepSelection(text, () => formLines(text, 'p')) : undefined;
+}
+
+/** What Delete does at the end of a line that is above a divider: the divider goes, and the lines stay apart. */
+function changeByDelete(text: HTMLElement): Change | undefined {
+  const found = paragraphBeforeCaret(text);
+  const below = found?.isAtEnd && found.line.nextElementSibling;
+  return below instanceof HTMLHRElement ? () => keepSelection(text, () => below.remove()) : undefined;
 }
 
 const changes: Readonly<Record<string, (text: HTMLElement) => Change | undefined>> = {
   insertParagraph: changeByEnter,
   deleteContentBackward: changeByBackspace,
+  deleteContentForward: changeByDelete,
   insertText: changeBySpace,
 };
 
 /**
- * Returns the change of format that an input causes, if any. For Enter and Backspace this is called before the input
- * and replaces it, for a space after it.
+ * Returns the change of format that an input causes, if any. For Enter, Backspace and Delete this is called before the
+ * input and replaces it, for a space after it.
  */
 export function richAutoformat(text: HTMLElement, inputType: string): Change | undefined {
   return changes[inputType]?.(text);

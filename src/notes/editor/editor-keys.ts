@@ -29,6 +29,10 @@ const keys: Readonly<Record<string, Action>> = {
   KeyZ: (text) => text.undo(),
   'Shift+KeyZ': (text) => text.redo(),
   KeyY: (text) => text.redo(),
+  // Not every browser has these itself.
+  KeyB: (text) => text.command('bold'),
+  KeyI: (text) => text.command('italic'),
+  KeyU: (text) => text.command('underline'),
   'Shift+KeyX': (text) => text.command('strikeThrough'),
   'Shift+KeyH': (text) => text.command('hiliteColor', yellowHighlight),
   'Alt+Digit1': headingBy(1),

@@ -13,6 +13,19 @@ export function keepSpaces(text: string): string {
   return words.replace(/^ +| (?= )/gm, (spaces) => '\u00a0'.repeat(spaces.length));
 }
 
+/**
+ * To be called after words were deleted. Keeps a space that now stands right before the caret: some browsers would drop
+ * it as soon as something is typed.
+ */
+export function keepSpaceBeforeCaret(): void {
+  const { anchorNode: place, anchorOffset: at = 0 } = getSelection() ?? {};
+  const words = place instanceof Text ? place : place?.childNodes[at - 1];
+  if (!place || !(words instanceof Text) || !words.data.endsWith(' ')) return;
+  if (place === words && at < words.length) return;
+  words.replaceData(words.length - 1, 1, '\u00a0');
+  getSelection()?.collapse(place, at);
+}
+
 /** A copy of what is in a range, in copies of the elements around it that are inside `top`. */
 function copyOf(range: Range, top: HTMLElement): DocumentFragment {
   const copy = range.cloneContents();

@@ -79,6 +79,13 @@ describe('typing', () => {
   });
 });
 
+test('a break that a browser leaves at the end of a line is not saved as an empty line', async () => {
+  write('<p>Milk<br></p><ul><li>Rice<br><ul><li>brown</li></ul></li></ul><p>Tea<br><br></p>');
+  caretIn('Milk');
+  await keys('!');
+  expect(stored()).toBe('<p>Milk!</p><ul><li>Rice<ul><li>brown</li></ul></li></ul><p>Tea<br><br></p>');
+});
+
 test('a line that was selected by a triple click is replaced without joining the next one', async () => {
   write('<h2>Monday</h2><p>Call Ann</p><p>Rest</p>');
   const line = (at: number) => body().children[at] as HTMLElement;

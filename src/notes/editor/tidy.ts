@@ -112,6 +112,12 @@ function moveIntoItem(list: Element): void {
   }
 }
 
+/** Whether a line break ends a line of words, where it shows nothing. Some browsers leave it when they join lines. */
+function isSpareBreak({ previousSibling, nextSibling }: Element): boolean {
+  const isAtEnd = !nextSibling || isList(nextSibling);
+  return isAtEnd && !(previousSibling instanceof HTMLBRElement) && Boolean(previousSibling?.textContent);
+}
+
 /**
  * Converts the elements of a changed text into the form in which texts are saved, so that the person sees what is
  * saved. When lines are joined, browsers copy styles of the page into the text. So only the given colours are kept.
@@ -120,6 +126,9 @@ export function tidyText(text: HTMLElement, colours: ReadonlySet<string>): void 
   const find = (selector: string) => [...text.querySelectorAll<HTMLElement>(selector)];
   const repairs: (() => void)[] = [];
   for (const empty of find(emptyWords)) repairs.push(() => removeEmpty(empty));
+  for (const end of find(':is(p, h1, h2, h3, h6, li, blockquote) > br')) {
+    if (isSpareBreak(end)) repairs.push(() => end.remove());
+  }
   for (const list of find(':is(ul, ol) > :is(ul, ol)')) repairs.push(() => moveIntoItem(list));
   for (const line of find('li > p:first-child:not([style])')) {
     if (isOnlyLine(line)) repairs.push(() => line.replaceWith(...line.childNodes));

@@ -40,11 +40,12 @@ import {
   deleteSelectedText,
   insertPlainText,
   insertWords,
+  keepSpaceBeforeCaret,
   spareNextLine,
 } from './insert-text.ts';
 import type { LeftText } from './left-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
-import { currentItem, joinLists } from './lists.ts';
+import { currentItem, joinLists, openItemAbove } from './lists.ts';
 import { isSlowToFormat, shortenSelection } from './many-lines.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
@@ -574,6 +575,8 @@ export class WrittenText implements DraftText, LeftText {
   }
 
   #beforeInput(event: InputEvent): void {
+    // Some browsers also fire this event for what the editor itself does by a command.
+    if (this.#isChanging) return;
     this.#settleCaret();
     if (event.inputType === 'deleteByDrag') {
       this.#dragged = copySelectedWords(this.body);
@@ -589,7 +592,12 @@ export class WrittenText implements DraftText, LeftText {
     } else {
       const kind = kindOfInput(event.inputType);
       this.history.before(kind, () => this.#moment());
-      if (kind === 'typing' && !event.isComposing) spareNextLine(this.body);
+      if (event.inputType === 'insertText' && !event.isComposing && spareNextLine(this.body)) {
+        // Some browsers have chosen before this event which words they replace.
+        event.preventDefault();
+        this.change(() => document.execCommand('insertText', false, event.data ?? ''), kind);
+        return;
+      }
       // Other inputs can keep the selected words, for example those that change a format.
       const replaces = kind === 'typing' || kind === 'deleting' || event.inputType === 'insertParagraph';
       if (replaces && !event.isComposing) shortenSelection(this.body);
@@ -605,8 +613,14 @@ export class WrittenText implements DraftText, LeftText {
       saveSoon(this.#options.key, this.#save);
       return;
     }
-    if (inputType === 'insertParagraph') this.#clearNewTicks();
-    if (inputType.startsWith('delete')) joinLists(this.body);
+    if (inputType === 'insertParagraph') {
+      this.#clearNewTicks();
+      openItemAbove(this.body);
+    }
+    if (inputType.startsWith('delete')) {
+      joinLists(this.body);
+      keepSpaceBeforeCaret();
+    }
     this.#changed();
     const change = data === ' ' ? richAutoformat(this.body, inputType) : undefined;
     if (change) this.#autoformat(change, true);

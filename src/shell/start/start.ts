@@ -20,7 +20,12 @@ import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
 import { letInFromDoor } from '#shell/gates/front-door.ts';
 import { appElement } from '#shell/gates/gate-page.ts';
-import { openMenusByKey, openTimePickerOnClick, scrollOverNumbers } from '#shell/native-pickers.ts';
+import {
+  growFields,
+  openMenusByKey,
+  openTimePickerOnClick,
+  scrollOverNumbers,
+} from '#shell/native-pickers.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';
@@ -93,6 +98,7 @@ export async function startApp(): Promise<void> {
   ignoreStrayFiles();
   openTimePickerOnClick();
   openMenusByKey();
+  growFields();
   scrollOverNumbers();
   if (isDemoHost()) {
     const { startDemo } = await import('./demo.ts');
