@@ -1,6 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectInlineConfiguration } from 'vitest/config';
-import { findChromium } from './scripts/chromium.mjs';
+import { findChromium, findEngines } from './scripts/browsers.mjs';
 import { testPostgres } from './tests/kit/postgres.ts';
 
 // Much runs at once, on machines that may be slow: time runs out only for what hangs. The three kinds of tests follow
@@ -44,6 +44,21 @@ const onPostgres: TestProjectInlineConfiguration[] = server
     ]
   : [];
 
+// The main ways and the editor, in each engine that people use.
+const inEngines = findEngines().map(
+  (engine): TestProjectInlineConfiguration => ({
+    test: {
+      ...patience,
+      name: engine,
+      provide: { ...patience.provide, engine },
+      sequence: { groupOrder: 3 },
+      environment: 'node',
+      include: ['tests/engines/**/*.test.ts'],
+      globalSetup: ['tests/kit/site.ts'],
+    },
+  }),
+);
+
 export default defineConfig({
   test: {
     // Taken from here alone, whatever a project says.
@@ -65,7 +80,7 @@ export default defineConfig({
           environment: 'node',
           // Each has a whole browser: more at once take as long, and get in each other's way.
           maxWorkers: '50%',
-          include: ['tests/**/*.test.ts'],
+          include: ['tests/*.test.ts'],
           globalSetup: ['tests/kit/site.ts'],
         },
       },
@@ -93,6 +108,7 @@ export default defineConfig({
           },
         },
       },
+      ...inEngines,
     ],
   },
 });

@@ -7,7 +7,7 @@ import { memory } from './bench/memory.ts';
 import { presses, pressesOfAnySize } from './bench/presses.ts';
 import { happenings } from './bench/tabs-and-start.ts';
 import { LargePlanVisitor } from './bench/visitor.ts';
-import { requireChromium } from './chromium.mjs';
+import { requireChromium } from './browsers.mjs';
 import { serveFresh } from './site.ts';
 
 const sections: readonly Section[] = [

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium, type Page } from 'playwright';
 import { pageCatalog } from '#plan/pages/page-catalog.ts';
-import { requireChromium } from './chromium.mjs';
+import { requireChromium } from './browsers.mjs';
 import { serveFresh } from './site.ts';
 
 /** The sections of Global Settings that exist on every device. */

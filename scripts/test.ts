@@ -2,12 +2,13 @@ import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { requireChromium } from './chromium.mjs';
+import { missingEngines, requireChromium } from './browsers.mjs';
 
 const folder = mkdtempSync(join(tmpdir(), 'orvane-test-'));
 const resultFile = join(folder, 'result.json');
 process.env.CHROMIUM_PATH = requireChromium();
 process.env.ORVANE_WHOLE_RUN = 'yes';
+const leftOut = missingEngines();
 
 // The checks end early, so their output is held back until the tests have finished.
 const checks = [
@@ -25,6 +26,12 @@ let failed = 0;
 for (const { name, ok, output } of await Promise.all(checks)) {
   console.log(`${name}: ${ok ? 'passed' : `failed\n${output}`}`);
   if (!ok) failed += 1;
+}
+
+if (leftOut.length > 0) {
+  console.log(`Left out: the tests in ${leftOut.join(' and ')}, which can't be had here.`);
+  // Whoever decides by this run whether a change is taken needs them all.
+  if (process.env.CI) failed += 1;
 }
 
 const counts = readCounts();

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
-import { findChromium } from '../scripts/chromium.mjs';
+import { findChromium } from '../scripts/browsers.mjs';
 import { signedIn } from './kit/account.ts';
 import { boxOf, type } from './kit/visit.ts';
 
