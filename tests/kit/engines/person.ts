@@ -43,12 +43,12 @@ function findBox(path: string): Box | undefined {
 
 const patienceMs = 20_000;
 
-/** Asks again and again until there is an answer. */
-async function waitFor<Answer>(ask: () => Promise<Answer | undefined>, what: string): Promise<Answer> {
+/** Asks again and again until there is an answer. Some browsers say null where a function in the page returns nothing. */
+async function waitFor<Answer>(ask: () => Promise<Answer | null | undefined>, what: string): Promise<Answer> {
   const end = Date.now() + patienceMs;
   while (Date.now() < end) {
     const answer = await ask();
-    if (answer !== undefined) return answer;
+    if (answer !== undefined && answer !== null) return answer;
     await wait(50);
   }
   throw new Error(`${what} can't be seen.`);
@@ -155,6 +155,18 @@ export class Person {
   /** Presses keys one after another, such as `Return` or `ctrl+b`. */
   async keys(...names: string[]): Promise<void> {
     await this.desk.hand('key', '--delay', 20, ...names);
+  }
+
+  /** Waits until the page has handled all that was pressed before: a key that does nothing comes after it. */
+  async rest(): Promise<void> {
+    await this.run(() => {
+      const { dataset } = document.documentElement;
+      dataset.waitsFor = 'Pause';
+      addEventListener('keyup', ({ key }) => key === dataset.waitsFor && delete dataset.waitsFor);
+    });
+    await this.keys('Pause');
+    const isOver = () => !document.documentElement.dataset.waitsFor || undefined;
+    await waitFor(() => this.run(isOver), 'The end of the presses');
   }
 
   /** Waits until words can be seen on the page. */

@@ -1,0 +1,111 @@
+import { randomUUID } from 'node:crypto';
+import type { PlanStore } from '#store/plan-store.ts';
+import { signedIn } from '../account.ts';
+import { makeNote, makePlan } from '../plans.ts';
+import type { Engine } from './drivers.ts';
+import { Person } from './person.ts';
+
+declare const orvane: { store: PlanStore };
+
+/**
+ * Gives the open note another text. In its markup, `|` stands for the caret, or `[` and `]` around what is selected. Runs
+ * in the page.
+ */
+async function begin(marked: string): Promise<void> {
+  const text = document.querySelector<HTMLElement>('.rich-body');
+  const [note] = orvane.store.data.notes;
+  if (!text || !note) throw new Error('No note is open.');
+  const marks = /[|[\]]/g;
+  orvane.store.updateNote(note.id, { html: marked.replace(marks, '') });
+  await new Promise(requestAnimationFrame);
+  // What was there before may have been the same words in several pieces.
+  text.normalize();
+  const copy = document.createElement('div');
+  copy.innerHTML = marked;
+  const ends: [Node, number][] = [];
+  const walk = (from: Node, to: Node) => {
+    let at = 0;
+    for (const node of from.childNodes) {
+      const words = node.textContent ?? '';
+      const isMark = node instanceof Text && words.replace(marks, '') === '';
+      const same = isMark ? to : to.childNodes[at];
+      if (!same) throw new Error(`The editor shows ${text.innerHTML}`);
+      if (node instanceof Text) {
+        const found = [...words.matchAll(marks)].map(({ index }, before) => index - before);
+        for (const place of found) ends.push([same, isMark ? at : place]);
+      } else walk(node, same);
+      if (!isMark) at += 1;
+    }
+  };
+  walk(copy, text);
+  const [start, end = start] = ends;
+  if (start && end) getSelection()?.setBaseAndExtent(...start, ...end);
+}
+
+/**
+ * What is stored of the text when the tab is about to close. Browsers write some spaces as non-breaking ones, each in its
+ * own way. Runs in the page.
+ */
+function finish(): string | undefined {
+  dispatchEvent(new Event('beforeunload'));
+  return orvane.store.data.notes[0]?.html?.replaceAll('&nbsp;', ' ');
+}
+
+/** Where the caret is on the screen. Runs in the page. */
+function caretPoint(): [number, number] {
+  const { left = 0, top = 0, height = 0 } = getSelection()?.getRangeAt(0).getBoundingClientRect() ?? {};
+  return [Math.round(left), Math.round(top + height / 2)];
+}
+
+/** Somebody with an open note, who writes one text after another in it. */
+export class Writer {
+  readonly #me: Person;
+
+  private constructor(me: Person) {
+    this.#me = me;
+  }
+
+  static async sitDown(engine: Engine, site: string): Promise<Writer> {
+    const stored = {
+      ...(await signedIn(`writer.${randomUUID()}@example.org`, site)),
+      'orvane.remindersOff.v1': 'yes',
+      'orvane.data.v1': JSON.stringify(
+        makePlan({
+          settings: { betaNoticeSeen: true, calendarInviteSeen: true },
+          notes: [makeNote('Draft', { body: 'Text' })],
+        }),
+      ),
+    };
+    const me = await Person.sitDown(engine, site);
+    await me.open('/privacy.html');
+    await me.run((stored) => void Object.assign(localStorage, stored), stored);
+    await me.open('/#notes');
+    await me.press('.note-card');
+    return new Writer(me);
+  }
+
+  leave(): Promise<void> {
+    return this.#me.leave();
+  }
+
+  /**
+   * Starts with a text and returns what is stored after some presses: letters, keys such as `{ctrl+b}`, tools such as
+   * `(Bold)`, and `(3 clicks)` at the caret.
+   */
+  async write(start: string, presses: string): Promise<string | undefined> {
+    const me = this.#me;
+    await me.press('.rich-body', { part: [0.9, 0.9] });
+    await me.rest();
+    await me.run(begin, start);
+    for (const [, key, tool, letters] of presses.matchAll(/\{(.+?)\}|\((.+?)\)|([^{(]+)/g)) {
+      const times = /^(\d) clicks$/.exec(tool ?? '')?.[1];
+      if (letters) await me.type(letters);
+      else if (key) await me.keys(key);
+      else if (times) await me.press(await me.run(caretPoint), { times: Number(times) });
+      else if (tool) await me.press(`[aria-label="${tool}"]`);
+      if (tool) await me.rest();
+    }
+    await me.rest();
+    return me.run(finish);
+  }
+}
