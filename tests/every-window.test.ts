@@ -92,3 +92,23 @@ test.each([
   },
   wholeTour,
 );
+
+test('phones don’t zoom in on fields, whose text is large enough', async () => {
+  const page = await openSamplePlan(tourDevices.phone);
+  const smallFields = () =>
+    page.evaluate(() => {
+      const fields = [...document.querySelectorAll('[type="text"], textarea, [contenteditable="true"]')];
+      const isSmall = (field: Element) => Number.parseFloat(getComputedStyle(field).fontSize) < 16;
+      return { shown: fields.length > 0, small: fields.filter(isSmall).map(({ className }) => className) };
+    });
+  for (const [from, ...names] of [
+    ['vision', 'Lose 30 pounds'],
+    ['tasks', 'Walk after dinner', '+ Step'],
+    ['notes', 'This week'],
+  ] as const) {
+    await goTo(page, from);
+    for (const name of names) await pressFront(page, name);
+    await expect.poll(smallFields, { message: names.join(', ') }).toEqual({ shown: true, small: [] });
+    for (let layer = 0; layer < 3; layer++) await page.keyboard.press('Escape');
+  }
+});
