@@ -51,7 +51,8 @@ export function setDragImage(element: HTMLElement, event: DragEvent): void {
   if (!transfer?.setDragImage || prefersReducedMotion()) return;
   const { left, top, width } = element.getBoundingClientRect();
   const copy = liftedCopy(element, width);
-  copy.style.top = '-1000px';
+  // Without a shadow: in Firefox, the picture would hang beside the pointer by its width.
+  Object.assign(copy.style, { top: '-1000px', boxShadow: 'none' });
   transfer.setDragImage(copy, event.clientX - left, event.clientY - top);
   // By then the browser has taken its picture of the copy.
   requestAnimationFrame(() => copy.remove());

@@ -13,7 +13,7 @@ export function liftedCopy(element: HTMLElement, width: number): HTMLElement {
     margin: '0',
     background: 'var(--paper-raised)',
     borderRadius: 'var(--radius-s)',
-    boxShadow: 'var(--shadow)',
+    boxShadow: 'none',
   });
   const lift = makeDiv('drag-lift', copy);
   Object.assign(lift.style, {
