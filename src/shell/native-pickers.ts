@@ -62,6 +62,12 @@ export function growFields(): void {
   document.addEventListener('input', growTyped, { capture: true });
   const growAll = () => {
     for (const field of document.querySelectorAll('textarea')) grow(field);
+    // Only those that are as wide as their text tell its length. With wide letters it takes more.
+    for (const field of document.querySelectorAll<HTMLInputElement>('input[size]')) {
+      const { scrollWidth, clientWidth } = field;
+      // The browser has rounded it.
+      if (scrollWidth > clientWidth) field.style.width = `${scrollWidth + 1}px`;
+    }
   };
   new MutationObserver(growAll).observe(document.body, { childList: true, subtree: true });
 }
