@@ -149,15 +149,19 @@ test('on a phone, the notices open in a sheet, from the account menu', async () 
   await expect.poll(() => document.querySelector('.pbar-face .rail-dot')).toBeNull();
 });
 
-test('on a phone, the account menu is in front of the reminders that wait', async () => {
+test('on a phone, the account menu and the notices are in front of the reminders that wait', async () => {
   await page.viewport(390, 800);
   const { store } = start();
   for (const title of ['Bread', 'Eggs', 'Salt']) store.addTask(title, { remindAt: '2026-03-10T09:00' });
   for (const reminder of taskReminders(store.data, '2026-03-10')) showReminderCard(store, reminder, () => {});
+  const isInFront = (last: Element | undefined) => {
+    const { left = 0, top = 0, height = 0 } = last?.getBoundingClientRect() ?? {};
+    return document.elementFromPoint(left + 20, top + height / 2)?.closest('button, .rc-card') === last;
+  };
   press('You and the app');
-  const last = [...document.querySelectorAll('.psheet-row')].at(-1);
-  const { left = 0, top = 0, height = 0 } = last?.getBoundingClientRect() ?? {};
-  expect(document.elementFromPoint(left + 20, top + height / 2)?.closest('.psheet-row, .rc-card')).toBe(last);
+  expect(isInFront([...document.querySelectorAll('.psheet-row')].at(-1))).toBe(true);
+  press('Notifications');
+  await expect.poll(() => isInFront(buttonsNamed('Notification Settings')[0])).toBe(true);
 });
 
 test('a reminder under the bell can be answered from there, by keyboard as well', async () => {
