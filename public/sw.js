@@ -96,11 +96,24 @@ async function findOfAnyBuild(request) {
   return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
 }
 
+/** Safari asks for a sound in parts, and doesn't play it if it gets the whole. */
+async function partOf(whole, range) {
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? [];
+  const file = from && (await whole.clone().blob());
+  const part = file?.slice(from, to ? Number(to) + 1 : file.size);
+  if (!part?.size) return whole;
+  const headers = new Headers(whole.headers);
+  headers.set('Content-Range', `bytes ${from}-${Number(from) + part.size - 1}/${file.size}`);
+  headers.set('Content-Length', part.size);
+  return new Response(part, { status: 206, headers });
+}
+
 async function findFresh({ request, clientId }) {
-  const kept = () => findKept(new URL(request.url).pathname);
-  // Safari asks for a sound in parts, and doesn't play it if it gets the whole.
-  const isWhole = !request.headers.has('range');
-  if (keptPages.has(clientId) && isWhole) return (await kept()) ?? fetch(request);
+  const kept = async () => {
+    const whole = await findKept(new URL(request.url).pathname);
+    return whole && partOf(whole, request.headers.get('range'));
+  };
+  if (keptPages.has(clientId)) return (await kept()) ?? fetch(request);
   return fetch(request).catch(async (error) => {
     const found = await kept();
     if (found) return found;

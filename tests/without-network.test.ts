@@ -39,6 +39,20 @@ test('the page opens without a network, and changes made then reach the account 
   // This part of the application was never opened before.
   await page.goto('/#newboard');
   await page.getByRole('heading', { name: 'New list', level: 1 }).waitFor();
+  // Safari asks for sounds in parts, and plays nothing if it gets the whole.
+  const parts = await page.evaluate(() => {
+    const load = async (range: string) => {
+      const answer = await fetch('/sounds/complete.mp3', { headers: { range } });
+      return [answer.status, answer.headers.get('content-range'), (await answer.blob()).size];
+    };
+    return Promise.all(['bytes=0-1', 'bytes=5000-', 'bytes=9000-', 'lines=1'].map(load));
+  });
+  expect(parts).toEqual([
+    [206, 'bytes 0-1/5432', 2],
+    [206, 'bytes 5000-5431/5432', 432],
+    [200, null, 5432],
+    [200, null, 5432],
+  ]);
 
   await device.setOffline(false);
   await waitForAccount(page);
