@@ -36,7 +36,7 @@ test('columns keep scrolling while a finger rests in the margin of the page besi
   expect(went).toEqual([1, -1]);
 });
 
-test('over a bar that stays at the top or bottom, the page scrolls as it does at its edge', () => {
+test('over a bar that stays at the top or bottom, and just below one, the page scrolls as it does at its edge', () => {
   const bar = makeDiv('');
   Object.assign(bar.style, { position: 'sticky', top: '0', height: '150px' });
   const rest = makeDiv('');
@@ -44,13 +44,13 @@ test('over a bar that stays at the top or bottom, the page scrolls as it does at
   const foot = makeDiv('');
   Object.assign(foot.style, { position: 'fixed', inset: 'auto 0 0', height: '120px' });
   document.body.append(bar, rest, foot);
-  const steps = [200, 140, 90, innerHeight - 130, innerHeight - 110, innerHeight - 60].map((y) => {
+  const steps = [200, 155, 140, 90, innerHeight - 130, innerHeight - 110, innerHeight - 60].map((y) => {
     scrollTo(0, 1000);
     scrollAtEdge({ x: 100, y });
     return scrollY - 1000;
   });
   for (const each of [bar, rest, foot]) each.remove();
-  expect(steps).toEqual([0, -6, -18, 0, 6, 18]);
+  expect(steps).toEqual([0, -2, -6, -18, 0, 6, 18]);
 });
 
 test('an item that is picked up near an edge causes no scrolling until it is dragged towards that edge', () => {

@@ -98,33 +98,43 @@ export function scrollAround(entered: Set<EventTarget>, { x, y }: Point, from?: 
   return false;
 }
 
+/** Where a bar ends that stays at the top: this element, or the one above it if this has scrolled under it. */
+function endOfBar(element: Element, x: number): number {
+  const { top } = element.getBoundingClientRect();
+  for (const bar of [element, element.previousElementSibling]) {
+    if (!bar) continue;
+    const { position, top: pinnedAt } = getComputedStyle(bar);
+    const { left, right, bottom } = bar.getBoundingClientRect();
+    const isOver = bottom > top + 1 && bottom < innerHeight / 2 && left <= x && x < right;
+    if (isOver && position === 'sticky' && pinnedAt !== 'auto') return bottom;
+  }
+  return 0;
+}
+
 /**
  * Scrolls the elements under the pointer if it is near one of their edges, and returns whether anything has scrolled.
  */
 export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
-  let pageTop = 0;
-  let pageBottom = innerHeight;
+  // Where bars stay at the top or bottom, the edges are taken to be at these: somebody who drags there wants to scroll.
+  let topEdge = 0;
+  let bottomEdge = innerHeight;
   for (let at = elementNear(x, y); at; at = at.parentElement) {
     const isPage = at === document.documentElement;
-    const { overflowX, overflowY, position, top: pinnedAt, bottom: pinnedBelow } = getComputedStyle(at);
+    const { overflowX, overflowY, position, bottom: pinnedBelow } = getComputedStyle(at);
     const { left, right, top, bottom } = isPage
-      ? new DOMRect(0, pageTop, innerWidth, pageBottom - pageTop)
+      ? new DOMRect(0, 0, innerWidth, innerHeight)
       : at.getBoundingClientRect();
-    // For a bar that stays at the top or bottom, the page's edge is taken to be at the bar: somebody who drags onto it
-    // wants to scroll there.
-    if (position === 'sticky' && pinnedAt !== 'auto' && bottom < innerHeight / 2) {
-      pageTop = Math.max(pageTop, bottom - edgePx / 2);
-    }
-    const isBelow = position === 'fixed' || (position === 'sticky' && pinnedBelow !== 'auto');
-    if (isBelow && top > innerHeight / 2 && right - left > innerWidth / 2) {
-      pageBottom = Math.min(pageBottom, top + edgePx / 2);
-    }
     const before = [at.scrollLeft, at.scrollTop].join();
     if ((isPage || scrolls(overflowX)) && at.scrollWidth > at.clientWidth)
       scrollAcross(at, stepAt(x, left, right, from?.x));
     if ((isPage || scrolls(overflowY)) && at.scrollHeight > at.clientHeight)
-      at.scrollTop += stepAt(y, top, bottom, from?.y);
+      at.scrollTop += stepAt(y, Math.max(top, topEdge), Math.min(bottom, bottomEdge), from?.y);
     if ([at.scrollLeft, at.scrollTop].join() !== before) return true;
+    topEdge = Math.max(topEdge, endOfBar(at, x) - edgePx / 2);
+    const isBelow = position === 'fixed' || (position === 'sticky' && pinnedBelow !== 'auto');
+    if (isBelow && top > innerHeight / 2 && right - left > innerWidth / 2) {
+      bottomEdge = Math.min(bottomEdge, top + edgePx / 2);
+    }
   }
   return false;
 }
