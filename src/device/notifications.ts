@@ -34,7 +34,7 @@ const badge = '/notification-badge.png';
 
 /** Instructions for people whose browser blocks notifications. */
 export const blockedNotificationsText =
-  'Blocked by your browser. To allow: click the icon left of the address, set Notifications to Allow, then reload.';
+  'Blocked by your browser. To allow: set Notifications to Allow for this site in the browser’s settings, then reload.';
 
 /** Signals that the person has answered the question about notifications, in the browser or on the phone. */
 export const permissionAnswers = new Trigger();

@@ -1,3 +1,4 @@
+import { shortcutName } from '#foundation/key-names.ts';
 import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
 import { buildIcon } from '#foundation/ui/icons.ts';
 import { bindHold } from '#foundation/ui/press-and-hold.ts';
@@ -187,13 +188,13 @@ function lassoActions(desk: SketchDesk): Control[] {
     actionFor(
       desk,
       'lasso',
-      iconButton('copy', 'Copy (Ctrl+C)', () => copySelection(desk)),
+      iconButton('copy', `Copy (${shortcutName('C')})`, () => copySelection(desk)),
       { enabled },
     ),
     actionFor(
       desk,
       'lasso',
-      iconButton('paste', 'Paste (Ctrl+V)', () => pasteCopied(desk)),
+      iconButton('paste', `Paste (${shortcutName('V')})`, () => pasteCopied(desk)),
       {
         enabled: () => toolMemory.clipboard !== undefined,
       },
@@ -313,8 +314,8 @@ function openMore(desk: SketchDesk, anchor: HTMLElement, { cancel, isExisting }:
 
 /** Builds the toolbar and keeps it up to date. */
 export function buildToolbar(desk: SketchDesk, ends: EditorEnds): void {
-  const undo = iconButton('undo', 'Undo (Ctrl+Z)', () => desk.undo());
-  const redo = iconButton('redo', 'Redo (Ctrl+Y)', () => desk.redo());
+  const undo = iconButton('undo', `Undo (${shortcutName('Z')})`, () => desk.undo());
+  const redo = iconButton('redo', `Redo (${shortcutName('Y')})`, () => desk.redo());
   const more = iconButton('more', 'More: fit the page, Clear, Cancel', (button) =>
     openMore(desk, button, ends),
   );
