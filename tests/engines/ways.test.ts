@@ -13,3 +13,13 @@ test('a task is written, done, and open again after Undo', async () => {
   await me.keys('ctrl+z');
   await me.find('Water the plants › Mark done');
 });
+
+test('Ctrl with the space bar selects tasks', async () => {
+  const me = await sitDown('/?demo#tasks');
+  await me.find('Add a task');
+  for (const at of [1, 2]) {
+    await me.run((at) => document.querySelectorAll<HTMLElement>('main .task .title')[at]?.focus(), at);
+    await me.keys('ctrl+space');
+  }
+  await me.see('2 selected');
+});

@@ -223,6 +223,14 @@ export function bindTaskSelection(row: HTMLElement, taskId: string): void {
     },
     true,
   );
+  // Firefox doesn't say which keys are held while a button is pressed with the space bar.
+  row.addEventListener('keydown', (event) => {
+    const { target, key, ctrlKey, shiftKey, repeat } = event;
+    if (key !== ' ' || !(ctrlKey || shiftKey) || !(target instanceof HTMLButtonElement)) return;
+    event.preventDefault();
+    if (!repeat)
+      target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ctrlKey, shiftKey }));
+  });
   bindLongPress(row, () => {
     isAfterLongPress = true;
     pickAsAnchor(taskId);
