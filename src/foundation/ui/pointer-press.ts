@@ -53,35 +53,33 @@ function onDragStart(event: DragEvent): void {
 }
 
 /**
- * When a press turns into a native drag, the browser cancels the pointer, although the drag goes on until the drop. A
+ * When a press turns into a native drag, most browsers cancel the pointer, although the drag goes on until the drop. A
  * redraw would remove the dragged element or the drop target, so the press only ends with the drag.
  */
 function onCancel(): void {
-  if (!dragStart || dragStart.defaultPrevented) {
-    onRelease();
-    return;
-  }
-  const isOver = new AbortController();
-  const end = ({ type, buttons }: MouseEvent) => {
-    // Firefox still fires this after `dragstart`.
-    if (type === 'pointermove' && buttons !== 0) return;
-    isOver.abort();
-    onRelease();
-  };
+  if (!dragStart || dragStart.defaultPrevented) onRelease();
+}
+
+function onMove(event: PointerEvent): void {
   // If the dragged element has been removed, there is no `dragend`. But then the pointer moves again without a pressed
-  // button, or is pressed anew.
-  for (const type of ['drop', 'dragend', 'pointermove', 'pointerdown'] as const) {
-    window.addEventListener(type, end, { capture: true, signal: isOver.signal });
-  }
+  // button.
+  if (dragStart && event.buttons === 0) onRelease();
+  // Safari takes the mouse for still pressed after a native drag, and only reports that the next press has changed its
+  // buttons. Everything that begins with a press would wait for another one.
+  const isPress = event.button === 0 && event.buttons === 1;
+  if (isPress) event.target?.dispatchEvent(new PointerEvent('pointerdown', event));
 }
 
 if (typeof document !== 'undefined') {
   // After a touch, the browser also fires mouse events, and only then moves the focus. So these start and end a press,
   // too.
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
-  for (const type of ['pointerup', 'mouseup'] as const) document.addEventListener(type, onRelease, true);
+  for (const type of ['pointerup', 'mouseup', 'drop', 'dragend'] as const) {
+    document.addEventListener(type, onRelease, true);
+  }
   document.addEventListener('change', onChoice, true);
   document.addEventListener('pointercancel', onCancel, true);
+  document.addEventListener('pointermove', onMove, true);
   document.addEventListener('dragstart', onDragStart, true);
 }
 

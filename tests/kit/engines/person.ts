@@ -144,8 +144,15 @@ export class Person {
       const point = [Math.round(x + (toX - x) * way), Math.round(y + (toY - y) * way)];
       return ['mousemove', ...point, 'sleep', 0.025];
     });
-    await this.desk.hand('mousemove', x, y, 'sleep', 0.08, 'mousedown', 1, 'sleep', 0.08, ...steps.flat());
-    await this.desk.hand('sleep', 0.2, 'mouseup', 1);
+    await this.desk.hand('mousemove', x, y, 'sleep', 0.08, 'mousedown', 1, 'sleep', 0.08);
+    // A hand is never quite still: with its last moves, browsers learn whether something can be dropped there.
+    const last = [toX + 1, toX].map((x) => ['mousemove', x, toY]);
+    for (const way of [steps.slice(0, 1), steps.slice(1), ...last.map((move) => [move])]) {
+      await this.desk.hand(...way.flat());
+      // Otherwise a browser on a busy machine would drop things before it has followed the hand.
+      await this.run(() => new Promise((followed) => setTimeout(followed, 150)));
+    }
+    await this.desk.hand('mouseup', 1);
   }
 
   async type(text: string): Promise<void> {
