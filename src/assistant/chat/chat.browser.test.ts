@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { sessionKey } from '#cloud/account/session.ts';
 import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { surroundings } from '#foundation/signals.ts';
+import '#foundation/theme.css';
 import { afterTwoFrames } from '#foundation/ui/after-paint.ts';
 import { makeButton, makeDiv } from '#foundation/ui/element.ts';
 import { drawNow } from '#foundation/ui/redraw.ts';

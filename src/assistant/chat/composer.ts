@@ -4,12 +4,11 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 
-const tallestPx = 140;
-
 function fitHeight(field: HTMLTextAreaElement): void {
   field.style.height = 'auto';
+  const { scrollHeight, clientHeight, offsetHeight } = field;
   // A hidden field has no height.
-  if (field.scrollHeight > 0) field.style.height = `${Math.min(tallestPx, field.scrollHeight)}px`;
+  if (scrollHeight > 0) field.style.height = `${scrollHeight + offsetHeight - clientHeight}px`;
 }
 
 function showDraftIn(field: HTMLTextAreaElement): void {
