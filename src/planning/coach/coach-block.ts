@@ -9,16 +9,19 @@ const stepClasses = Array.from({ length: fitSteps }, (_, index) => `is-fit-${ind
 /** Makes the suggestions more compact, step by step, until they fit into their block. */
 function fitToBlock(body: HTMLElement): void {
   const fit = () => {
-    const box = body.closest('.dash-body');
+    const box = body.closest<HTMLElement>('.dash-body');
     if (!box) {
       observer.disconnect();
       return;
     }
     body.classList.remove(...stepClasses);
+    // A scrollbar would take room from the text that is measured.
+    box.style.overflow = 'hidden';
     for (const step of stepClasses) {
       if (box.scrollHeight <= box.clientHeight + 1) break;
       body.classList.add(step);
     }
+    box.style.overflow = '';
     const { activeElement } = document;
     if (!body.contains(activeElement) || activeElement?.checkVisibility()) return;
     // The focused button "Not now" may be hidden now. The cross does the same.
