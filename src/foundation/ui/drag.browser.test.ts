@@ -88,6 +88,17 @@ test('what comes into a row of columns over its edge only scrolls it when it is 
   expect(places).toEqual([0, 0, 1]);
 });
 
+test('nothing is looked for under the pointer after something was kept from being dragged', async () => {
+  const strip = showColumns();
+  strip.addEventListener('dragstart', (event) => event.preventDefault());
+  const letGo = dragOver(strip.querySelector('.row') ?? strip, strip);
+  await new Promise<void>(afterTwoFrames);
+  const look = vi.spyOn(document, 'elementFromPoint');
+  await new Promise<void>(afterTwoFrames);
+  expect(look).not.toHaveBeenCalled();
+  letGo();
+});
+
 test.each([
   ['an item', '.row'],
   ['a column', '.head'],

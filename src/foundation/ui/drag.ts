@@ -117,6 +117,8 @@ function scrollColumns(start: DragEvent): void {
   const onBack = ({ buttons }: PointerEvent) => buttons === 0 && end();
   setTimeout(() => document.addEventListener('pointermove', onBack, options));
   const follow = () => {
+    // Long presses, for example, select instead.
+    if (start.defaultPrevented) end();
     if (ended.signal.aborted) return;
     scroll(at);
     requestAnimationFrame(follow);
