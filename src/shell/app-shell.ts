@@ -196,9 +196,11 @@ export class AppShell extends ShellCore {
       save();
     };
     addEventListener('pagehide', leave);
-    // The person may still stay. The browser asks them if neither the device nor the account has the latest changes.
+    // Firefox can stop the scripts of a page that is being closed at any moment after this event, even in the middle of
+    // `pagehide`. The person may still stay. The browser asks them if neither the device nor the account has the latest
+    // changes.
     addEventListener('beforeunload', (event) => {
-      save();
+      leave();
       if (this.store.saveError !== undefined && !isAllInAccount(this)) event.preventDefault();
     });
     document.addEventListener('visibilitychange', () => {

@@ -96,7 +96,7 @@ export function storeAsWritten(field: HTMLElement, store: () => void): void {
     writing = new AbortController();
     // These listeners run before those of the shell, which save the plan.
     const early = { capture: true, signal: writing.signal };
-    window.addEventListener('pagehide', storeNow, early);
+    for (const event of ['beforeunload', 'pagehide']) window.addEventListener(event, storeNow, early);
     window.addEventListener('visibilitychange', () => document.hidden && storeNow(), early);
   });
   field.addEventListener('blur', () => {

@@ -128,31 +128,35 @@ test('A half line stays in the field when the page is drawn anew around it, as w
   expect(titles(store)).toEqual(['Buy cough drops', 'Elsewhere']);
 });
 
-test('Switching to another window or tab adds no half line, unless the page is closed there', async () => {
-  const store = makeStore();
-  showLine(store);
-  await userEvent.keyboard('Call');
-  // The window has lost the focus, but the field keeps it within the page.
-  line().dispatchEvent(new FocusEvent('blur'));
-  await turn();
-  const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
-  leaveFieldWithPage();
-  await turn();
-  expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
-  look.mockRestore();
-  document.dispatchEvent(new Event('visibilitychange'));
-  expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
-  await userEvent.keyboard(' Ann{Enter}');
-  expect(titles(store)).toEqual(['Call Ann']);
+test.each(['beforeunload', 'pagehide'])(
+  'Switching to another window or tab adds no half line, unless the page is closed there (%s)',
+  async (closing) => {
+    const store = makeStore();
+    showLine(store);
+    await userEvent.keyboard('Call');
+    // The window has lost the focus, but the field keeps it within the page.
+    line().dispatchEvent(new FocusEvent('blur'));
+    await turn();
+    const look = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    leaveFieldWithPage();
+    await turn();
+    expect([titles(store), readCaptureDraft()?.title]).toEqual([[], 'Call']);
+    look.mockRestore();
+    document.dispatchEvent(new Event('visibilitychange'));
+    expect([document.activeElement, line().value, readCaptureDraft()]).toEqual([line(), 'Call', undefined]);
+    await userEvent.keyboard(' Ann{Enter}');
+    expect(titles(store)).toEqual(['Call Ann']);
 
-  await userEvent.keyboard('Sweep');
-  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
-  leaveFieldWithPage();
-  dispatchEvent(new Event('pagehide'));
-  vi.restoreAllMocks();
-  dispatchEvent(new Event('pageshow'));
-  expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
-});
+    await userEvent.keyboard('Sweep');
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+    leaveFieldWithPage();
+    // Firefox can stop all scripts after the first of these events.
+    dispatchEvent(new Event(closing));
+    vi.restoreAllMocks();
+    dispatchEvent(new Event('pageshow'));
+    expect([titles(store), readCaptureDraft()]).toEqual([['Sweep', 'Call Ann'], undefined]);
+  },
+);
 
 test('A line that was left for the night still means the same day', async () => {
   setClock('2026-03-03T22:00:00Z');

@@ -142,7 +142,8 @@ export function renderTaskComposeLine(store: PlanStore, options: ComposeLineOpti
       add();
     };
     // This comes before the listener that saves the plan.
-    window.addEventListener('pagehide', addAfterAll, { capture: true, signal: back.signal });
+    for (const event of ['beforeunload', 'pagehide'])
+      window.addEventListener(event, addAfterAll, { capture: true, signal: back.signal });
   };
   const leave = () => {
     const line = fieldNow();

@@ -64,10 +64,14 @@ const noteClosing = () => {
   captureDraft.release();
 };
 // This comes before the listeners that save what is being typed.
-globalThis.addEventListener?.('pagehide', noteClosing, { capture: true });
-globalThis.addEventListener?.('pageshow', () => {
+for (const event of ['beforeunload', 'pagehide'])
+  globalThis.addEventListener?.(event, noteClosing, { capture: true });
+const noteStaying = () => {
   isClosing = false;
-});
+};
+globalThis.addEventListener?.('pageshow', noteStaying);
+// After this event, the person may still stay.
+globalThis.addEventListener?.('beforeunload', () => setTimeout(noteStaying));
 
 /**
  * Reads the texts of a stored draft. Missing or invalid texts become empty. Undefined if all texts in `telling` are

@@ -184,7 +184,8 @@ export function openSketchEditor(
   };
   window.addEventListener('keydown', onKey, { capture: true, signal });
   // On the capture phase, so that these listeners run before the shell saves the plan.
-  window.addEventListener('pagehide', storeNow, { capture: true, signal });
+  for (const event of ['beforeunload', 'pagehide'])
+    window.addEventListener(event, storeNow, { capture: true, signal });
   window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });
   const resize = new ResizeObserver(() => {
     desk.measureStage();
