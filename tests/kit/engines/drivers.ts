@@ -39,8 +39,13 @@ async function end(program: ChildProcess): Promise<void> {
   await gone;
 }
 
+/** Nothing comes over the page after somebody has typed a password. */
+const chromiumSettings = JSON.stringify({ credentials_enable_service: false });
+
 async function openChromium({ env }: Desk, { isPrivate }: BrowserOptions): Promise<Driver> {
   const profile = await newProfile();
+  await mkdir(join(profile, 'Default'));
+  await writeFile(join(profile, 'Default', 'Preferences'), chromiumSettings);
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findChromium() ?? 'chromium',
     headless: false,
@@ -75,6 +80,7 @@ const firefoxSettings = {
   'marionette.port': 0,
   'browser.privatebrowsing.autostart': false,
   'browser.shell.checkDefaultBrowser': false,
+  'signon.rememberSignons': false,
   'datareporting.policy.dataSubmissionEnabled': false,
   'toolkit.legacyUserProfileCustomizations.stylesheets': true,
 };

@@ -20,9 +20,11 @@ const middle: Part = [0.5, 0.5];
  */
 function findBox(path: string): Box | undefined {
   const controls =
-    'button, a, input, select, textarea, summary, label, h1, h2, h3, [role], [contenteditable], [tabindex]';
+    'button, a, input, select, textarea, summary, label, h1, h2, h3, [role], [aria-label], [contenteditable], [tabindex]';
   const nameOf = (element: HTMLElement) => {
-    const name = element.ariaLabel || element.textContent || (element as HTMLInputElement).placeholder;
+    const label = document.getElementById(element.getAttribute('aria-labelledby') ?? '');
+    const name =
+      element.ariaLabel || (label ?? element).textContent || (element as HTMLInputElement).placeholder;
     return (name ?? '').replace(/\s+/g, ' ').trim();
   };
   let places = [document.documentElement];
@@ -41,18 +43,19 @@ function findBox(path: string): Box | undefined {
   return { x, y, width, height };
 }
 
-const patienceMs = 20_000;
-
-/** Asks again and again until there is an answer. Some browsers say null where a function in the page returns nothing. */
-async function waitFor<Answer>(ask: () => Promise<Answer | null | undefined>, what: string): Promise<Answer> {
-  const end = Date.now() + patienceMs;
-  while (Date.now() < end) {
-    const answer = await ask();
-    if (answer !== undefined && answer !== null) return answer;
-    await wait(50);
-  }
-  throw new Error(`${what} can't be seen.`);
+/** Where the page is, what has the focus, and the words that can be seen, and those just written. Runs in the page. */
+function readPage(): { place: string; focus: string; words: string } {
+  const focused = document.activeElement as HTMLInputElement | null;
+  return {
+    place: location.hash || location.pathname,
+    focus: focused?.ariaLabel || focused?.id || focused?.localName || 'nothing',
+    // biome-ignore lint/performance/useDomNodeTextContent: the text content has scripts and hidden words, too.
+    words: `${document.body.innerText} ${focused?.value ?? ''}`.replace(/\s+/g, ' '),
+  };
 }
+
+// Much can run at once on a slow machine: time runs out only for what hangs.
+const patienceMs = 60_000;
 
 /** Somebody at a browser, with a real mouse and keyboard. */
 export class Person {
@@ -102,12 +105,12 @@ export class Person {
   /** Waits until something is there and doesn't move any more. Returns a point of it. */
   async find(wanted: string, [across, down]: Part = middle): Promise<[number, number]> {
     let before = '';
-    const { x, y, width, height } = await waitFor(async () => {
+    const { x, y, width, height } = await this.#waitFor(async () => {
       const last = before;
       const box = await this.run(findBox, wanted);
       before = JSON.stringify(box);
       return before === last ? (box ?? undefined) : undefined;
-    }, `“${wanted}”`);
+    }, wanted);
     return [Math.round(x + width * across), Math.round(y + height * down)];
   }
 
@@ -173,12 +176,27 @@ export class Person {
     });
     await this.keys('Pause');
     const isOver = () => !document.documentElement.dataset.waitsFor || undefined;
-    await waitFor(() => this.run(isOver), 'The end of the presses');
+    await this.#waitFor(() => this.run(isOver), 'The end of the presses');
   }
 
-  /** Waits until words can be seen on the page. */
+  /** Waits until words can be seen on the page, or in the field that has the focus. */
   async see(words: string): Promise<void> {
-    const isThere = (words: string) => document.body.textContent?.includes(words) || undefined;
-    await waitFor(() => this.run(isThere, words), `“${words}”`);
+    const isThere = async () => (await this.run(readPage)).words.includes(words) || undefined;
+    await this.#waitFor(isThere, words);
+  }
+
+  /** Asks again and again until there is an answer. Some browsers say null where a function in the page returns nothing. */
+  async #waitFor<Answer>(ask: () => Promise<Answer | null | undefined>, what: string): Promise<Answer> {
+    const end = Date.now() + patienceMs;
+    while (Date.now() < end) {
+      // The page can be just about to give way to the next one.
+      const answer = await ask().catch(() => undefined);
+      if (answer !== undefined && answer !== null) return answer;
+      await wait(50);
+    }
+    const { place, focus, words } = await this.run(readPage);
+    throw new Error(
+      `“${what}” can't be seen on ${place}. The focus is on “${focus}”. There is: ${words.slice(-600)}`,
+    );
   }
 }
