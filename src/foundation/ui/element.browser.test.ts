@@ -17,7 +17,7 @@ test('attributes are set as property, attribute, class, data, style or listener'
   box.click();
   expect(pressed).toBe(1);
   expect(box.outerHTML).toBe(
-    '<input class="tick" type="checkbox" aria-label="Done" list="choices" data-id="t-1" style="--hue: 190; height: 20px;">',
+    '<input tabindex="0" class="tick" type="checkbox" aria-label="Done" list="choices" data-id="t-1" style="--hue: 190; height: 20px;">',
   );
   expect(buildElement('input', { type: 'checkbox', checked: true }).checked).toBe(true);
   expect(buildElement('div', { hidden: true }).hidden).toBe(true);
@@ -31,7 +31,7 @@ test('children are flattened in order, and text never becomes markup', () => {
   expect(box.childElementCount).toBe(0);
   expect(box.hasAttribute('class')).toBe(false);
   setChildren(box, makeButton('x', null, 'Go'));
-  expect(box.innerHTML).toBe('<button class="x" type="button">Go</button>');
+  expect(box.innerHTML).toBe('<button tabindex="0" class="x" type="button">Go</button>');
 });
 
 test('clearing an element works even if a field in it removes itself when it loses the focus', () => {

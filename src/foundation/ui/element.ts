@@ -114,6 +114,8 @@ export function buildElement<K extends keyof HTMLElementTagNameMap>(
   ...children: Child[]
 ): HTMLElementTagNameMap[K] {
   const element = document.createElement(tag);
+  // Safari focuses buttons and links only if they have this: when they are pressed, and with the Tab key.
+  if (tag === 'button' || tag === 'input' || (tag === 'a' && attributes?.href)) element.tabIndex = 0;
   for (const [name, value] of Object.entries(attributes ?? {})) applyAttribute(element, name, value);
   appendChildren(element, children);
   return element;
