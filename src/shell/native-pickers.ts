@@ -19,7 +19,7 @@ const choosingKey = /^(Arrow(Up|Down|Left|Right)|Home|End|PageUp|PageDown|\S)$/;
  */
 export function openMenusByKey(): void {
   // Without this selector, it is unknown whether a menu is open. An open menu must keep its keys.
-  if (!CSS.supports('selector(:open)')) return;
+  if (!CSS.supports('selector(:open)') || !('showPicker' in HTMLSelectElement.prototype)) return;
   document.addEventListener('keydown', (event) => {
     const { target, key, metaKey, ctrlKey, altKey } = event;
     if (!(target instanceof HTMLSelectElement) || target.multiple || target.size > 1) return;
