@@ -60,6 +60,22 @@ test('a dragged row lands in the gap under the pointer, and no marker stays behi
   await vi.waitFor(() => expect([currentDragItem(), marks()]).toEqual([undefined, 0]));
 });
 
+test('a row can be dropped as soon as it comes to another one, also if the browser doesn’t say what it goes to', () => {
+  const list = makeDiv('', row('a'), row('b'), row('c'));
+  const drop = vi.fn();
+  bindSortableDrop(list, '.row', { kind: 'task', drop });
+  document.body.append(list);
+  const [first, second, last] = list.querySelectorAll('.row');
+  if (!first || !second || !last) throw new Error('no rows');
+  event(first, 'dragstart');
+  event(second, 'dragenter');
+  expect(event(last, 'dragenter', 30)).toBe(true);
+  event(second, 'dragleave');
+  event(last, 'drop', 30);
+  expect(drop).toHaveBeenCalledWith({ kind: 'task', id: 'a' }, 3);
+  event(first, 'dragend');
+});
+
 /** Shows a row of long columns. */
 function showColumns(): HTMLElement {
   const columns = Array.from({ length: 9 }, (_, at) =>

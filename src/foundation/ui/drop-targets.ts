@@ -55,10 +55,26 @@ function isOfKind<Kind extends string>(
   return typeof kind === 'string' ? item.kind === kind : kind.some((each) => each === item.kind);
 }
 
+/** What the pointer has come to last during a drag. */
+let entered: EventTarget | null = null;
+
 /** Whether the pointer has left the element, as opposed to entering something within it. */
-export function hasPointerLeft(element: Element, { relatedTarget }: DragEvent): boolean {
-  return !(relatedTarget instanceof Node && element.contains(relatedTarget));
+export function hasPointerLeft(element: Element, { target, relatedTarget }: DragEvent): boolean {
+  // Safari doesn't say what it goes to, but all browsers have told that before.
+  const next = relatedTarget ?? (target === entered ? null : entered);
+  return !(next instanceof Node && element.contains(next));
 }
+
+/**
+ * Safari asks whether a drop is possible already when the pointer comes to another element, and only asks again when it
+ * moves on. So each target is told at once that something is over it.
+ */
+function onEnter(event: DragEvent): void {
+  entered = event.target;
+  if (entered && !entered.dispatchEvent(new DragEvent('dragover', event))) event.preventDefault();
+}
+
+if (typeof document !== 'undefined') document.addEventListener('dragenter', onEnter, true);
 
 /** Tells the browser that a drop is possible here. */
 export function allowDrop(event: DragEvent): void {
