@@ -8,24 +8,34 @@ import { once } from 'node:events';
 export class Desk {
   /** What programs have to know to be seen there. */
   readonly env: NodeJS.ProcessEnv;
-  readonly #programs: ChildProcess[];
+  readonly #screen: ChildProcess;
 
-  private constructor(env: NodeJS.ProcessEnv, programs: ChildProcess[]) {
+  private constructor(env: NodeJS.ProcessEnv, screen: ChildProcess) {
     this.env = env;
-    this.#programs = programs;
-    process.once('exit', this.#end);
+    this.#screen = screen;
   }
 
   static async open(width: number, height: number): Promise<Desk> {
     const size = `${width}x${height}x24`;
-    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', size, '-nolisten', 'tcp'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    });
+    // It ends with the tests, however these end, and all programs on it end with it.
+    const words = [
+      '--pdeathsig',
+      'KILL',
+      'Xvfb',
+      '-displayfd',
+      '3',
+      '-screen',
+      '0',
+      size,
+      '-nolisten',
+      'tcp',
+    ];
+    const screen = spawn('setpriv', words, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
     const [number] = await once(screen.stdio[3] as NodeJS.ReadableStream, 'data');
     const env = { ...process.env, DISPLAY: `:${String(number).trim()}` };
     // Gives the focus to the browser, and the whole screen.
-    const windows = spawn('matchbox-window-manager', ['-use_titlebar', 'no'], { env, stdio: 'ignore' });
-    return new Desk(env, [windows, screen]);
+    spawn('matchbox-window-manager', ['-use_titlebar', 'no'], { env, stdio: 'ignore' });
+    return new Desk(env, screen);
   }
 
   /** Moves the mouse and presses keys, in the words of `xdotool`. */
@@ -38,12 +48,7 @@ export class Desk {
     if (code !== 0) throw new Error(`The hand can't do this: ${words.join(' ')}`);
   }
 
-  #end = () => {
-    for (const program of this.#programs) program.kill();
-  };
-
   close(): void {
-    process.off('exit', this.#end);
-    this.#end();
+    this.#screen.kill();
   }
 }
