@@ -21,3 +21,9 @@ test('a task that was dropped on the hours is there at once, moves on with the n
     });
   await expect.poll(isDrawn).toBe(true);
 });
+
+test('a dedicated zone is opened by its name', async () => {
+  const me = await sitDown('/?demo#calendar?q=2030-01-06');
+  await me.press('.zone-band:not(.is-dns) .zone-band-name');
+  await me.find('Skip this day');
+});

@@ -72,7 +72,8 @@ function bindMoves(
   const putBack = () => {
     band.classList.remove('is-moving');
     band.style.translate = '';
-    setChildren(name, zone.block.name);
+    // Safari reports no click on words that were replaced in the middle of the press.
+    if (name.textContent !== zone.block.name) setChildren(name, zone.block.name);
   };
   name.addEventListener('pointerdown', (press) => {
     if (press.button !== 0 || !press.isPrimary) return;
