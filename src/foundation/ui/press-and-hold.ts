@@ -48,7 +48,10 @@ export function bindHold(button: HTMLElement, { afterMs, open, follow, release }
     if (pressed !== 0) return;
     start = { x: clientX, y: clientY };
     clearTimeout(timer);
-    timer = setTimeout(() => begin(pointerId), afterMs);
+    timer = setTimeout(() => {
+      // On a busy page this is late, and the release may be waiting to be told.
+      timer = setTimeout(() => begin(pointerId));
+    }, afterMs);
   });
   button.addEventListener('pointermove', ({ clientX, clientY }) => {
     if (isHeld) follow?.(clientX, clientY);
