@@ -28,6 +28,8 @@ export function isTouched(press: MouseEvent): boolean {
 
 /** Opens the browser's own picker for a field or menu, if possible. The field can be used without it. */
 export function openPicker(field: HTMLInputElement | HTMLSelectElement): void {
+  // Safari opens none for a field that has just come to the page, until it has a size.
+  field.getBoundingClientRect();
   try {
     field.showPicker();
   } catch {
