@@ -76,7 +76,7 @@ function drawPlannedTask(store: PlanStore, task: Task, day: DayKey): HTMLElement
         after() {
           moveMenuFor.value = undefined;
           // For keyboard users, the focus then moves on to the next task.
-          moveButton.focus();
+          moveButton.focus({ preventScroll: true });
         },
       }),
   );
