@@ -5,8 +5,8 @@ import {
   formLines,
   isBlank,
   lineAt,
+  nestedList,
   renameElement,
-  selectedLines,
   selectedRange,
   toggleQuote,
   wordsOf,
@@ -75,33 +75,23 @@ function stepOut(text: HTMLElement, item: HTMLElement): Change {
 }
 
 /**
- * Moves what follows the caret in a line of a list item into a new item, together with everything below that line. At
- * the end of a heading, the new item is a normal one.
+ * Moves what follows the caret in a line into a new one of the same kind, or into a normal one. In a list, the new item
+ * takes over everything below that line.
  */
-function splitItem(line: HTMLElement, before: Range, isAtEnd: boolean): void {
-  const after = contentsOf(line);
-  after.setStart(before.endContainer, before.endOffset);
+function splitLine(line: HTMLElement, { endContainer, endOffset }: Range, isNormal = false): void {
+  const after = document.createRange();
+  after.selectNodeContents(line);
+  after.setStart(endContainer, endOffset);
   const rest = after.extractContents();
   const added = addLineBelow(line, '');
-  const next = isAtEnd ? renameElement(added, 'p') : added;
-  next.replaceChildren(isAtEnd ? document.createElement('br') : rest);
-  if (!line.textContent) line.replaceChildren(document.createElement('br'));
+  const next = isNormal ? renameElement(added, 'p') : added;
+  next.replaceChildren(rest);
+  for (const part of [line, next]) {
+    // Removes what is left of a text that ended at the caret.
+    part.normalize();
+    if (!wordsOf(part)) part.prepend(document.createElement('br'));
+  }
   getSelection()?.collapse(next, 0);
-}
-
-/**
- * Goes on with a quote in a new line. It is a paragraph meanwhile, because within a quote some browsers only break the
- * line, and then Enter never leads out of it.
- */
-function splitQuote(text: HTMLElement, quote: HTMLElement): void {
-  keepSelection(text, () => renameElement(quote, 'p'));
-  document.execCommand('insertParagraph');
-  keepSelection(text, () => {
-    const [next] = selectedLines(text);
-    for (const part of [next?.previousElementSibling, next]) {
-      if (part instanceof HTMLElement) renameElement(part, 'blockquote');
-    }
-  });
 }
 
 /** What Enter does instead of starting a new line, if anything. */
@@ -112,15 +102,17 @@ function changeByEnter(text: HTMLElement): Change | undefined {
   const item = line.closest('li');
   if (item) {
     if (isBlank(line)) return stepOut(text, item);
-    // Browsers would put the new line below everything else in the item, such as the items that are nested in it.
-    return line !== item && line.nextSibling ? () => splitItem(line, before, isAtEnd) : undefined;
+    if (line === item && !nestedList(item)) return undefined;
+    // Browsers would put the new line into the same item, or below the items that are nested in it.
+    return () => splitLine(line, before, isAtEnd && line !== item);
   }
   const quote = line.closest('blockquote');
   if (quote && !quote.textContent?.trim()) return () => keepSelection(text, () => toggleQuote(text));
 
   const words = wordsOf(line);
   const marked = isAtEnd && !isHeading(line) ? readMarkedLine(words) : undefined;
-  if (!marked) return quote === line ? () => splitQuote(text, line) : undefined;
+  // Within a quote, some browsers only break the line, and then Enter never leads out of it.
+  if (!marked) return quote === line ? () => splitLine(line, before) : undefined;
   return () => {
     cutStart(line, words.length - marked.words.length);
     caretAtEnd(line);

@@ -20,10 +20,11 @@ export function keepSpaces(text: string): string {
 export function keepSpaceBeforeCaret(): void {
   const { anchorNode: place, anchorOffset: at = 0 } = getSelection() ?? {};
   const words = place instanceof Text ? place : place?.childNodes[at - 1];
-  if (!place || !(words instanceof Text) || !words.data.endsWith(' ')) return;
+  if (!(words instanceof Text) || !words.data.endsWith(' ')) return;
   if (place === words && at < words.length) return;
-  words.replaceData(words.length - 1, 1, '\u00a0');
-  getSelection()?.collapse(place, at);
+  // In this order, the caret stays behind it, with the formats of what is typed next.
+  words.insertData(words.length - 1, '\u00a0');
+  words.deleteData(words.length - 1, 1);
 }
 
 /** A copy of what is in a range, in copies of the elements around it that are inside `top`. */
@@ -71,17 +72,18 @@ export function deleteSelectedText(text: HTMLElement): void {
 }
 
 /**
- * A triple click selects from the start of a line to the start of the next one. To be called before other words replace
- * the selection, so that the next line stays one of its own. Returns whether whole lines are selected like this.
+ * A triple click selects from the start of a line to the start of the next one. This leaves the next one out, so that it
+ * stays a line of its own whatever replaces the selection. Returns whether whole lines above another are selected.
  */
 export function spareNextLine(text: HTMLElement): boolean {
   if (selectedRange(text)?.collapsed) return false;
   const words = countedText(text);
   const [start, end] = getSelectionOffsets(text);
   const isLineStart = (at: number) => at === 0 || words[at - 1] === '\n';
-  const isWhole = start < end && end < words.length && isLineStart(start) && isLineStart(end);
-  if (isWhole) setSelectionOffsets(text, start, end - 1);
-  return isWhole;
+  if (start >= end || end === words.length || !isLineStart(start)) return false;
+  if (!isLineStart(end)) return words[end] === '\n';
+  setSelectionOffsets(text, start, end - 1);
+  return true;
 }
 
 /** Inserts a copy of words at the caret. */

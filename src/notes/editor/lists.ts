@@ -94,19 +94,6 @@ export function joinLists(text: HTMLElement): void {
 }
 
 /**
- * To be called after Enter has started an item that takes over nested ones. Some browsers leave no line in it for words,
- * and put the caret into the first nested item.
- */
-export function openItemAbove(text: HTMLElement): void {
-  const nested = currentItem(text);
-  const list = nested?.previousElementSibling ? undefined : nested?.parentElement;
-  const item = list?.parentElement;
-  if (!(item instanceof HTMLLIElement) || item.firstChild !== list) return;
-  item.prepend(document.createElement('br'));
-  getSelection()?.collapse(item, 0);
-}
-
-/**
  * Turns the selected lines into items of a list. Lists that they are already in change their kind. When changing to or
  * from a checklist, the items above the selection keep their kind, so the list is split.
  */

@@ -721,6 +721,16 @@ describe('the toolbar', () => {
     expect(button(opened).contains(document.elementFromPoint(x + 9, y + 9))).toBe(true);
   });
 
+  test('closes what it has opened when the text is left, and leaves no gap', async () => {
+    write('<p>a</p>', { alwaysTools: false });
+    const { y } = body().getBoundingClientRect();
+    await userEvent.click(button('Link'));
+    await userEvent.click(button('Text color and highlight'));
+    expect(button('Blue').checkVisibility({ visibilityProperty: true })).toBe(true);
+    body().blur();
+    await vi.waitFor(() => expect(body().getBoundingClientRect().y).toBe(y));
+  });
+
   test('is above the text, with signs for its tools, or icons if it is compact', () => {
     const editor = write();
     const signs = () => ['Bulleted list', 'Checklist', 'Link'].map((name) => button(name).textContent);

@@ -1,6 +1,7 @@
 import '#notes/rich-text.css';
 import './rich-editor.css';
 import { makeDiv } from '#foundation/ui/element.ts';
+import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { writingPlace } from '#foundation/ui/redraw.ts';
 import { toggleChecklistTick } from './checklist-ticks.ts';
 import { richEditorKeys } from './editor-keys.ts';
@@ -9,7 +10,7 @@ import { keepLineInSight } from './line-in-sight.ts';
 import { layOnPaper } from './paper.ts';
 import { ToolRows } from './tool-rows.ts';
 import { makeToolbar } from './toolbar.ts';
-import { WrittenText } from './written-text.ts';
+import { onEditorLeft, WrittenText } from './written-text.ts';
 
 const leastWidth = 480;
 const leastHeight = 260;
@@ -51,6 +52,8 @@ export function createRichEditor(options: RichEditorOptions): HTMLElement {
     editor.classList.add('is-small');
     watchRoom(editor);
   }
+  // Their room would stay empty. While the press that leaves the editor lasts, nothing moves.
+  onEditorLeft(editor, () => afterPointerUp(() => rows.close()));
   richEditorKeys(text, options);
   toggleChecklistTick(text);
   return editor;

@@ -32,11 +32,17 @@ export class ToolRows {
 
   toggle(name: ToolRowName): void {
     const isOpen = !this[name].hidden;
-    this.#show('colours', false);
-    this.#show('link', false);
+    // From the field of the other row, which is about to go.
+    this.#text.restoreSelection();
+    this.close();
     if (isOpen) return;
     if (name === 'link') this.#openLink();
     else this.#openColours();
+  }
+
+  close(): void {
+    this.#show('colours', false);
+    this.#show('link', false);
   }
 
   #show(name: ToolRowName, isShown: boolean): void {

@@ -45,7 +45,7 @@ import {
 } from './insert-text.ts';
 import type { LeftText } from './left-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
-import { currentItem, joinLists, openItemAbove } from './lists.ts';
+import { currentItem, joinLists } from './lists.ts';
 import { isSlowToFormat, shortenSelection } from './many-lines.ts';
 import { coloursIn, noColour, tidyText, writtenColour } from './tidy.ts';
 import { TypedMarkers } from './typed-markers.ts';
@@ -481,6 +481,9 @@ export class WrittenText implements DraftText, LeftText {
       this.#changed();
     });
     body.addEventListener('pointerdown', () => this.history.pause());
+    body.addEventListener('click', ({ detail }) => {
+      if (detail === 3) spareNextLine(body);
+    });
     body.addEventListener('copy', (event) => this.#copy(event));
     body.addEventListener('cut', (event) => this.#copy(event));
     body.addEventListener('dragstart', ({ dataTransfer }) => {
@@ -613,10 +616,7 @@ export class WrittenText implements DraftText, LeftText {
       saveSoon(this.#options.key, this.#save);
       return;
     }
-    if (inputType === 'insertParagraph') {
-      this.#clearNewTicks();
-      openItemAbove(this.body);
-    }
+    if (inputType === 'insertParagraph') this.#clearNewTicks();
     if (inputType.startsWith('delete')) {
       joinLists(this.body);
       keepSpaceBeforeCaret();
