@@ -88,6 +88,12 @@ export class Person {
     await this.#driver.goto(new URL(path, this.#site).href);
   }
 
+  /** Gives the device what it has stored from earlier visits. */
+  async remember(stored: Record<string, string>): Promise<void> {
+    await this.open('/terms');
+    await this.run((stored) => void Object.assign(localStorage, stored), stored);
+  }
+
   /** Closes the tab, whatever is going on there, and opens a page in a new one. */
   async openAnew(path: string): Promise<void> {
     await this.#driver.changeTab();
@@ -159,7 +165,7 @@ export class Person {
   }
 
   async type(text: string): Promise<void> {
-    await this.desk.hand('type', '--delay', 15, text);
+    await this.desk.hand('type', '--delay', 15, '--', text);
   }
 
   /** Presses keys one after another, such as `Return` or `ctrl+b`. */
@@ -167,15 +173,15 @@ export class Person {
     await this.desk.hand('key', '--delay', 20, ...names);
   }
 
-  /** Waits until the page has handled all that was pressed before: a key that does nothing comes after it. */
+  /** Waits until the page has handled all presses so far: a key that does nothing comes after them. */
   async rest(): Promise<void> {
     await this.run(() => {
       const { dataset } = document.documentElement;
-      dataset.waitsFor = 'Pause';
-      addEventListener('keyup', ({ key }) => key === dataset.waitsFor && delete dataset.waitsFor);
+      dataset.waits = '';
+      window.onkeyup = ({ key }) => key === 'Pause' && delete dataset.waits;
     });
     await this.keys('Pause');
-    const isOver = () => !document.documentElement.dataset.waitsFor || undefined;
+    const isOver = () => document.documentElement.dataset.waits === undefined || undefined;
     await this.#waitFor(() => this.run(isOver), 'The end of the presses');
   }
 

@@ -22,10 +22,7 @@ export const newAddress = (name: string) => `${name}-${inject('engine')}-${Date.
 export async function sitDown(path: string, { stored, ...options }: Visit = {}): Promise<Person> {
   const person = await Person.sitDown(inject('engine'), inject('address'), options);
   onTestFinished(() => person.leave());
-  if (stored) {
-    await person.open('/terms');
-    await person.run((stored) => void Object.assign(localStorage, stored), stored);
-  }
+  if (stored) await person.remember(stored);
   await person.open(path);
   return person;
 }

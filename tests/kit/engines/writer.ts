@@ -15,6 +15,9 @@ async function begin(marked: string): Promise<void> {
   const text = document.querySelector<HTMLElement>('.rich-body');
   const [note] = orvane.store.data.notes;
   if (!text || !note) throw new Error('No note is open.');
+  text.focus();
+  // What is written from now on is a step of its own to undo.
+  text.dispatchEvent(new Event('pointerdown'));
   const marks = /[|[\]]/g;
   orvane.store.updateNote(note.id, { html: marked.replace(marks, '') });
   await new Promise(requestAnimationFrame);
@@ -76,11 +79,13 @@ export class Writer {
         }),
       ),
     };
-    const me = await Person.sitDown(engine, site);
-    await me.open('/privacy.html');
-    await me.run((stored) => void Object.assign(localStorage, stored), stored);
+    const me = await Person.sitDown(engine, site, { width: 800, height: 600 });
+    await me.remember(stored);
     await me.open('/#notes');
     await me.press('.note-card');
+    // In the large window, the tools are always visible.
+    await me.press('Pop it open');
+    await me.find('.is-sheet .rich-body');
     return new Writer(me);
   }
 
@@ -94,8 +99,6 @@ export class Writer {
    */
   async write(start: string, presses: string): Promise<string | undefined> {
     const me = this.#me;
-    await me.press('.rich-body', { part: [0.9, 0.9] });
-    await me.rest();
     await me.run(begin, start);
     for (const [, key, tool, letters] of presses.matchAll(/\{(.+?)\}|\((.+?)\)|([^{(]+)/g)) {
       const times = /^(\d) clicks$/.exec(tool ?? '')?.[1];
