@@ -196,9 +196,8 @@ export class AppShell extends ShellCore {
       save();
     };
     addEventListener('pagehide', leave);
-    // Firefox can stop the scripts of a page that is being closed at any moment after this event, even in the middle of
-    // `pagehide`. The person may still stay. The browser asks them if neither the device nor the account has the latest
-    // changes.
+    // In Firefox, this can be the last moment, see `beforePageEnds`. The browser asks the person to stay if neither the
+    // device nor the account has the latest changes.
     addEventListener('beforeunload', (event) => {
       leave();
       if (this.store.saveError !== undefined && !isAllInAccount(this)) event.preventDefault();

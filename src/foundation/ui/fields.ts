@@ -1,6 +1,7 @@
 import './controls.css';
 import { changesSoFar } from '#foundation/signals.ts';
 import { buildElement, makeDiv, makeSpan } from './element.ts';
+import { beforePageEnds } from './page-end.ts';
 import { afterPointerUp } from './pointer-press.ts';
 import { isPhoneWidth } from './screen-mode.ts';
 import { takeEscape } from './windows.ts';
@@ -96,10 +97,7 @@ export function storeAsWritten(field: HTMLElement, store: () => void): void {
     pause = setTimeout(storeNow, untilSave(since));
     if (writing) return;
     writing = new AbortController();
-    // These listeners run before those of the shell, which save the plan.
-    const early = { capture: true, signal: writing.signal };
-    for (const event of ['beforeunload', 'pagehide']) window.addEventListener(event, storeNow, early);
-    window.addEventListener('visibilitychange', () => document.hidden && storeNow(), early);
+    beforePageEnds(storeNow, writing.signal);
   });
   field.addEventListener('blur', () => {
     writing?.abort();

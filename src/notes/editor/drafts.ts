@@ -1,4 +1,5 @@
 import { untilSave } from '#foundation/ui/fields.ts';
+import { beforePageEnds } from '#foundation/ui/page-end.ts';
 import type { TextHistory } from '#foundation/ui/text-history.ts';
 
 /** A text in its element, which may no longer be on the page. */
@@ -68,13 +69,5 @@ export function flushAllRichSaves(): void {
   for (const { run } of [...pendingRichSaves.values()]) run();
 }
 
-// Closing a tab doesn't blur the field, so drafts are saved here. On the capture phase, to run before the shell saves
-// the plan.
-for (const event of ['pagehide', 'beforeunload']) window.addEventListener(event, flushAllRichSaves, true);
-window.addEventListener(
-  'visibilitychange',
-  () => {
-    if (document.hidden) flushAllRichSaves();
-  },
-  true,
-);
+// Closing a tab doesn't blur the field.
+beforePageEnds(flushAllRichSaves);

@@ -2,6 +2,7 @@ import './item-window.css';
 import { buildElement, type Child, makeDiv, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { storeAsWritten } from '#foundation/ui/fields.ts';
 import { giveFocusBack } from '#foundation/ui/focus.ts';
+import { beforePageEnds } from '#foundation/ui/page-end.ts';
 import { effect } from '#foundation/ui/parts.ts';
 import { undoToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -101,13 +102,8 @@ export function openItemWindow(options: ItemWindowOptions): ItemWindow {
     });
   };
 
-  // Hiding the page doesn't blur a field. These listeners run before those of the shell, which saves the plan.
-  const early = { signal: stopWatching.signal, capture: true };
-  window.addEventListener('pagehide', () => flush(dialog), early);
-  const onHide = () => {
-    if (document.hidden) flush(dialog);
-  };
-  window.addEventListener('visibilitychange', onHide, early);
+  // Hiding the page doesn't blur a field.
+  beforePageEnds(() => flush(dialog), stopWatching.signal);
 
   document.body.classList.add('tw-open');
   effect(dialog, fill);

@@ -1,6 +1,7 @@
 import { onRefusedImage } from '#cloud/image-store.ts';
 import { recordById } from '#foundation/records.ts';
 import { askChoice } from '#foundation/ui/ask-choice.ts';
+import { beforePageEnds } from '#foundation/ui/page-end.ts';
 import { afterPointerUp } from '#foundation/ui/pointer-press.ts';
 import { actionToast } from '#foundation/ui/toasts.ts';
 import { openWindow } from '#foundation/ui/windows.ts';
@@ -183,10 +184,7 @@ export function openSketchEditor(
     onSketchKey(desk, event, save);
   };
   window.addEventListener('keydown', onKey, { capture: true, signal });
-  // On the capture phase, so that these listeners run before the shell saves the plan.
-  for (const event of ['beforeunload', 'pagehide'])
-    window.addEventListener(event, storeNow, { capture: true, signal });
-  window.addEventListener('visibilitychange', () => document.hidden && storeNow(), { capture: true, signal });
+  beforePageEnds(storeNow, signal);
   const resize = new ResizeObserver(() => {
     desk.measureStage();
     live.clear();
