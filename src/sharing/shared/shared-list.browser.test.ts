@@ -218,9 +218,8 @@ test('what somebody else has done or deleted during a press is left as it is', a
   by('pointerdown');
   await change('Tent', { data: { ...find('Tent'), ...done } });
   await change('Mug', { deleted_at: done.doneAt });
-  drag(row('Mug'), column('To buy'));
   row('Tent').querySelector<HTMLElement>('.tick')?.click();
-  by('pointerup');
+  drag(row('Mug'), column('To buy'));
   expect([find('Tent'), find('Mug'), toastText()]).toMatchObject([done, undefined, undefined]);
 });
 
