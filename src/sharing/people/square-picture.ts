@@ -1,3 +1,5 @@
+import { drawSmaller } from '#foundation/ui/draw-smaller.ts';
+
 const jpegQuality = 0.8;
 
 /** Cuts the middle square out of a picture and returns it as a small data URL. Throws if the file isn't a picture. */
@@ -11,18 +13,7 @@ export async function pictureToAvatar(file: Blob, size = 64): Promise<string> {
   // JPEG has no transparency. Without a background, transparent parts would be black.
   surface.fillStyle = '#fff';
   surface.fillRect(0, 0, size, size);
-  surface.imageSmoothingQuality = 'high';
-  surface.drawImage(
-    picture,
-    (picture.width - side) / 2,
-    (picture.height - side) / 2,
-    side,
-    side,
-    0,
-    0,
-    size,
-    size,
-  );
+  drawSmaller(surface, picture, [(picture.width - side) / 2, (picture.height - side) / 2, side, side]);
   picture.close();
   return canvas.toDataURL('image/jpeg', jpegQuality);
 }

@@ -1,3 +1,4 @@
+import { drawSmaller } from '#foundation/ui/draw-smaller.ts';
 import { buildElement, makeButton, makeSpan, setChildren } from '#foundation/ui/element.ts';
 import { keepFocus } from '#foundation/ui/focus.ts';
 import { sketchPaperColors } from '#notes/sketch/paint.ts';
@@ -31,11 +32,9 @@ export function showPageStrip(desk: SketchDesk, whole: HTMLCanvasElement): void 
     const scale = whole.width / sketch.w;
     const [across, down] = sketch.dir === 'right' ? [page, 0] : [0, page];
     if (surface) {
-      surface.imageSmoothingQuality = 'high';
       surface.fillStyle = sketchPaperColors[sketch.paper ?? 'white'];
       surface.fillRect(0, 0, canvas.width, canvas.height);
-      const from = [across * pw * scale, down * ph * scale, pw * scale, ph * scale] as const;
-      surface.drawImage(whole, ...from, 0, 0, canvas.width, canvas.height);
+      drawSmaller(surface, whole, [across * pw * scale, down * ph * scale, pw * scale, ph * scale]);
     }
     const isCurrent = page === view.page;
     const button = makeButton(
