@@ -1,29 +1,40 @@
-import { expect, test } from 'vitest';
-import { sitDown } from '../kit/engines/sit-down.ts';
+import { test } from 'vitest';
+import { accountWith, sitDown } from '../kit/engines/sit-down.ts';
+import { makeTask } from '../kit/plans.ts';
+
+// The hours of the present week scroll to the present one, those of another week don't.
+const week = '/#calendar?q=2030-01-06';
 
 test('a task that was dropped on the hours is there at once, moves on with the next press, and stays when it is done', async () => {
-  const me = await sitDown('/?demo#calendar?q=2030-01-06');
-  await me.drag('Walk after dinner', [700, 420]);
-  const tick = '.tg-box › Mark done: Walk after dinner';
+  const me = await sitDown(week, { stored: await accountWith({ tasks: [makeTask('Water the plants')] }) });
+  const [wednesday] = await me.find('Wednesday Jan 2nd');
+  await me.drag('Water the plants', [wednesday, 420]);
+  const tick = '.tg-box › Mark done: Water the plants';
   const [x, y] = await me.find(tick);
   await me.drag([x + 25, y], [x + 25, y + 100]);
-  await expect.poll(async () => (await me.find(tick))[1]).toBeGreaterThan(y + 60);
+  await me.until(
+    'The task at a later hour',
+    (before) => {
+      const now = document.querySelector('.tg-box [aria-label="Mark done: Water the plants"]');
+      return Number(now?.getBoundingClientRect().top) > before + 60;
+    },
+    y,
+  );
 
   await me.press(tick);
-  await me.find('.tg-box › Mark not done: Walk after dinner');
+  await me.find('.tg-box › Mark not done: Water the plants');
   await me.press('Calendar choices');
   await me.find('Hide calendar choices');
-  const isDrawn = () =>
-    me.run(() => {
-      const boxes = [...document.querySelectorAll('.tg-open')];
-      const box = boxes.find(({ textContent }) => textContent.startsWith('Walk after dinner'));
-      return box?.checkVisibility({ contentVisibilityAuto: true });
-    });
-  await expect.poll(isDrawn).toBe(true);
+  await me.until('The drawn task', () => {
+    const boxes = [...document.querySelectorAll('.tg-open')];
+    const box = boxes.find(({ textContent }) => textContent.startsWith('Water the plants'));
+    return box?.checkVisibility({ contentVisibilityAuto: true }) === true;
+  });
 });
 
 test('a dedicated zone is opened by its name', async () => {
-  const me = await sitDown('/?demo#calendar?q=2030-01-06');
-  await me.press('.zone-band:not(.is-dns) .zone-band-name');
+  const zone = { id: 'z', name: 'Deep work', hue: 210, date: '2030-01-01', start: '14:00', end: '16:00' };
+  const me = await sitDown(week, { stored: await accountWith({ timeBlocks: [zone] }) });
+  await me.press('.zone-band-name');
   await me.find('Skip this day');
 });

@@ -1,10 +1,12 @@
 import { inject, test } from 'vitest';
 import { standInKey } from '../../backend/local/stand-in-key.ts';
-import { newAddress, sitDown } from '../kit/engines/sit-down.ts';
+import { handFiles } from '../kit/engines/files.ts';
+import { accountWith, newAddress, sitDown } from '../kit/engines/sit-down.ts';
+import { makeList, makeTask } from '../kit/plans.ts';
 import { password, Visitor } from '../kit/visitor.ts';
 
 test('a newcomer signs up and writes, and nothing is lost when they close the tab in the middle of a word', async () => {
-  const email = newAddress('newcomer');
+  const email = newAddress();
   const me = await sitDown('/');
   await me.press('Create account');
   await me.press('Email');
@@ -33,7 +35,7 @@ test('a newcomer signs up and writes, and nothing is lost when they close the ta
 });
 
 test('a task is written, done, and open again after Undo', async () => {
-  const me = await sitDown('/?demo#tasks');
+  const me = await sitDown('/#tasks', { stored: await accountWith() });
   await me.find('Add a task');
   await me.keys('t');
   await me.find('New task › Title');
@@ -45,28 +47,111 @@ test('a task is written, done, and open again after Undo', async () => {
   await me.find('Water the plants › Mark done');
 });
 
-test('Ctrl with the space bar selects tasks', async () => {
-  const me = await sitDown('/?demo#tasks');
-  await me.find('Add a task');
-  for (const at of [1, 2]) {
-    await me.run((at) => document.querySelectorAll<HTMLElement>('main .task .title')[at]?.focus(), at);
-    await me.keys('ctrl+space');
-  }
-  await me.see('2 selected');
-});
-
 test('several tasks are selected with Ctrl and done at once, and open again after one Undo', async () => {
-  const me = await sitDown('/?demo#tasks');
-  const titles = ['Walk after dinner', 'Find a swimming class'];
-  for (const title of titles) {
-    const place = await me.find(`${title} › .title`);
-    await me.desk.hand('keydown', 'ctrl');
-    await me.press(place);
-    await me.desk.hand('keyup', 'ctrl');
-  }
+  const titles = ['Water the plants', 'Call Ann', 'Bake bread'];
+  const stored = await accountWith({ tasks: titles.map((title) => makeTask(title)) });
+  const me = await sitDown('/#tasks', { stored });
+  const place = await me.find('Water the plants › .title');
+  await me.desk.hand('keydown', 'ctrl');
+  await me.press(place);
+  await me.desk.hand('keyup', 'ctrl');
+  await me.run(() => document.querySelector<HTMLElement>('[aria-label="Call Ann"] .title')?.focus());
+  await me.keys('ctrl+space');
   await me.see('2 selected');
   await me.press('.bulk-bar › Done');
-  for (const title of titles) await me.find(`${title} › Mark not done`);
+  await me.find('Water the plants › Mark not done');
+  await me.find('Call Ann › Mark not done');
+  await me.find('Bake bread › Mark done');
   await me.keys('ctrl+z');
   for (const title of titles) await me.find(`${title} › Mark done`);
+});
+
+test('a task is dragged to another column', async () => {
+  const lists = [makeList('Garden'), makeList('Kitchen')];
+  const tasks = [
+    makeTask('Water the plants', { listId: 'l-garden' }),
+    makeTask('Bake bread', { listId: 'l-kitchen' }),
+  ];
+  const me = await sitDown('/#tasks', { stored: await accountWith({ lists, tasks }) });
+  await me.find('Garden › Water the plants');
+  await me.drag('Water the plants', 'Bake bread', [0.5, 0.9]);
+  await me.find('Kitchen › Water the plants');
+});
+
+test('an event is drawn in the calendar, and moved to another day', async () => {
+  const me = await sitDown('/#calendar?q=2030-01-06', { stored: await accountWith() });
+  const [tuesday] = await me.find('Tuesday Jan 1st');
+  const [friday] = await me.find('Friday Jan 4th');
+  await me.drag([tuesday, 400], [tuesday, 460]);
+  await me.type('Meet Mara');
+  await me.keys('Return');
+  await me.drag('Tuesday Jan 1st › .tg-open', [friday, 500]);
+  await me.find('Friday Jan 4th › .tg-open');
+});
+
+test('a sketch is still there after the tab was closed right after the last line', async () => {
+  const me = await sitDown('/#notes', { stored: await accountWith() });
+  await me.press('New note with a sketch');
+  await me.drag(await me.find('Sketch', [0.3, 0.3]), await me.find('Sketch', [0.6, 0.5]));
+  await me.openAnew('/#notes');
+  await me.press('[aria-label^="Sketch"]');
+  await me.find('Sketch 1: open to keep drawing');
+});
+
+const dot =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+// WebKit opens only private windows for tests, so that both are the same there.
+test.each(['a window', 'a private window'])(
+  'a picture in a note is there after a reload in %s',
+  async (kind) => {
+    const me = await sitDown('/#notes', { stored: await accountWith(), isPrivate: kind.includes('private') });
+    await me.press('Take a note');
+    await me.type('The roof');
+    await me.keys('Return');
+    await me.press('The roof');
+    await handFiles(me, { name: 'tiles.png', type: 'image/png', base64: dot });
+    await me.press('📎 Attach');
+    await me.find('[alt="tiles.png"]');
+    await me.open('/terms');
+    await me.open('/#notes');
+    await me.press('The roof');
+    await me.until('The picture', () =>
+      [...document.images].some(({ alt, naturalWidth }) => alt === 'tiles.png' && naturalWidth === 1),
+    );
+  },
+);
+
+test('a backup brings back what was deleted since', async () => {
+  const me = await sitDown('/#settings?q=general', {
+    stored: await accountWith({ tasks: [makeTask('Water the plants')] }),
+  });
+  await me.find('Download');
+  await handFiles(me);
+  await me.press('Download');
+  await me.see('to your downloads.');
+  await me.open('/#tasks');
+  await me.press('Water the plants › Mark done');
+  await me.find('Water the plants › Mark not done');
+  await me.open('/#settings?q=general');
+  await me.press('Choose a file…');
+  await me.press('Replace everything');
+  await me.see('Restored.');
+  await me.open('/#tasks');
+  await me.find('Water the plants › Mark done');
+});
+
+test('what is written on one device is there on another', async () => {
+  const stored = await accountWith();
+  const me = await sitDown('/#tasks', { stored });
+  await me.press('Add a task');
+  await me.type('Water the plants');
+  await me.keys('Return');
+  await me.find('Water the plants');
+  await me.until(
+    'The end of syncing',
+    () => JSON.parse(localStorage.getItem('orvane.sync.v1') ?? '{}').dirty === false,
+  );
+  const other = await sitDown('/#tasks', { stored });
+  await other.find('Water the plants › Mark done');
 });

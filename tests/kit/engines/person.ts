@@ -15,8 +15,9 @@ type Part = readonly [number, number];
 const middle: Part = [0.5, 0.5];
 
 /**
- * Finds something that can be seen by its name or text, or by a selector that begins with a dot or a bracket. In `Milk ›
- * Mark done`, the second is looked for in the first. Of several, the last is in front. Runs in the page.
+ * Finds something that can be seen and takes presses, by its name or text, or by a selector that begins with a dot or a
+ * bracket. In `Milk › Mark done`, the second is looked for in the first. Of several, the last is in front. Runs in the
+ * page.
  */
 function findBox(path: string): Box | undefined {
   const controls =
@@ -31,7 +32,9 @@ function findBox(path: string): Box | undefined {
   for (const wanted of path.split(' › ')) {
     const isSelector = /^[.[]/.test(wanted);
     const isMeant = (element: HTMLElement) =>
-      element.checkVisibility({ visibilityProperty: true }) && (isSelector || nameOf(element) === wanted);
+      element.checkVisibility({ visibilityProperty: true }) &&
+      getComputedStyle(element).pointerEvents !== 'none' &&
+      (isSelector || nameOf(element) === wanted);
     places = places.flatMap((place) =>
       [...place.querySelectorAll<HTMLElement>(isSelector ? wanted : controls)].filter(isMeant),
     );
@@ -181,8 +184,16 @@ export class Person {
       window.onkeyup = ({ key }) => key === 'Pause' && delete dataset.waits;
     });
     await this.keys('Pause');
-    const isOver = () => document.documentElement.dataset.waits === undefined || undefined;
-    await this.#waitFor(() => this.run(isOver), 'The end of the presses');
+    await this.until('The end of the presses', () => document.documentElement.dataset.waits === undefined);
+  }
+
+  /** Waits until something is so on the page. `what` says in a failure what that is. */
+  async until<Given extends unknown[]>(
+    what: string,
+    isSo: (...given: Given) => boolean,
+    ...given: Given
+  ): Promise<void> {
+    await this.#waitFor(async () => (await this.run(isSo, ...given)) || undefined, what);
   }
 
   /** Waits until words can be seen on the page, or in the field that has the focus. */

@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { inject, onTestFinished } from 'vitest';
 import { signedIn } from '../account.ts';
+import { makePlan } from '../plans.ts';
 import type { Engine } from './drivers.ts';
 import { Person } from './person.ts';
 
@@ -16,7 +18,19 @@ interface Visit extends NonNullable<Parameters<typeof Person.sitDown>[2]> {
 }
 
 /** An e-mail address that nobody has used yet. */
-export const newAddress = (name: string) => `${name}-${inject('engine')}-${Date.now()}@example.org`;
+export const newAddress = () => `${randomUUID()}@example.org`;
+
+/** What a device has stored of somebody with an account and this plan, who was asked about everything already. */
+export async function accountWith(
+  plan: Parameters<typeof makePlan>[0] = {},
+): Promise<Record<string, string>> {
+  const settings = { betaNoticeSeen: true, calendarInviteSeen: true };
+  return {
+    ...(await signedIn(newAddress())),
+    'orvane.remindersOff.v1': 'yes',
+    'orvane.data.v1': JSON.stringify(makePlan({ ...plan, settings })),
+  };
+}
 
 /** Opens a page for somebody at a new browser of the engine that is tested. They leave with the test. */
 export async function sitDown(path: string, { stored, ...options }: Visit = {}): Promise<Person> {
@@ -25,9 +39,4 @@ export async function sitDown(path: string, { stored, ...options }: Visit = {}):
   if (stored) await person.remember(stored);
   await person.open(path);
   return person;
-}
-
-/** Opens a page for somebody who has an account already, and an empty plan. */
-export async function sitDownSignedIn(path: string, name: string, options: Visit = {}): Promise<Person> {
-  return sitDown(path, { stored: await signedIn(newAddress(name)), ...options });
 }
