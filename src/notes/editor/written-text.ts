@@ -482,7 +482,7 @@ export class WrittenText implements DraftText, LeftText {
     });
     body.addEventListener('pointerdown', () => this.history.pause());
     body.addEventListener('click', ({ detail }) => {
-      if (detail === 3) spareNextLine(body);
+      if (detail >= 3) spareNextLine(body);
     });
     body.addEventListener('copy', (event) => this.#copy(event));
     body.addEventListener('cut', (event) => this.#copy(event));
