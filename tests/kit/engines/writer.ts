@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { PlanStore } from '#store/plan-store.ts';
 import { signedIn } from '../account.ts';
 import { makeNote, makePlan } from '../plans.ts';
@@ -60,6 +61,9 @@ function caretPoint(): [number, number] {
   return [Math.round(left), Math.round(top + height / 2)];
 }
 
+/** Within this time, browsers take presses at the same place for a double click, whatever was typed between them. */
+const doubleClickMs = 500;
+
 /** Somebody with an open note, who writes one text after another in it. */
 export class Writer {
   readonly #me: Person;
@@ -102,6 +106,7 @@ export class Writer {
     await me.run(begin, start);
     for (const [, key, tool, letters] of presses.matchAll(/\{(.+?)\}|\((.+?)\)|([^{(]+)/g)) {
       const times = /^(\d) clicks$/.exec(tool ?? '')?.[1];
+      if (tool) await wait(doubleClickMs);
       if (letters) await me.type(letters);
       else if (key) await me.keys(key);
       else if (times) await me.press(await me.run(caretPoint), { times: Number(times) });
