@@ -1,7 +1,7 @@
 import './goal-fields.css';
 import './milestone-editor.css';
 import { recordById } from '#foundation/records.ts';
-import { buildElement, makeButton, makeDiv, makeSpan } from '#foundation/ui/element.ts';
+import { buildElement, makeButton, makeDiv, makeGroup, makeSpan } from '#foundation/ui/element.ts';
 import { textInput } from '#foundation/ui/fields.ts';
 import { removeButton } from '#foundation/ui/remove-button.ts';
 import { changeWithUndo } from '#foundation/ui/toasts.ts';
@@ -96,15 +96,17 @@ function milestoneRow(row: MilestoneRow): HTMLElement {
   });
   const date = settledField('date', milestone.date, 'Milestone date', (day) => change(row, { date: day }));
   date.classList.toggle('is-empty', !milestone.date);
-  return buildElement(
-    'div',
-    { class: reached ? 'ms-row is-reached' : 'ms-row', dataset: { record: `milestone:${id}` } },
+  const element = makeGroup(
+    reached ? 'ms-row is-reached' : 'ms-row',
+    title,
     tick(row),
     nameField(row),
     makeDiv('ms-when', goal.measure.kind === 'quantity' && valueField(row, goal.measure.unit), date),
     priorityPinToggle(pinned, () => store.setMilestonePinned(goal.id, id, !pinned)),
     remove,
   );
+  element.dataset.record = `milestone:${id}`;
+  return element;
 }
 
 /** The milestones of a goal as editable rows. */
