@@ -78,6 +78,22 @@ test('a task is dragged to another column', async () => {
   await me.find('Kitchen › Water the plants');
 });
 
+test('a new view stays open after the window that explains it, and takes a block', async () => {
+  const me = await sitDown('/#today', { stored: await accountWith() });
+  await me.press('New view');
+  await me.find('New view › Title');
+  await me.type('Deep work');
+  await me.keys('Return');
+  await me.press('Add blocks to your new view › Close');
+  await me.press('Arrange this view');
+  await me.press('+ Add a block');
+  await me.type('clock');
+  await me.press('ClockThe time and date, with an optional second time zone.');
+  await me.press('Save');
+  await me.find('Clock › Block Settings');
+  await me.see('Deep work');
+});
+
 test('an event is drawn in the calendar, and moved to another day', async () => {
   const me = await sitDown('/#calendar?q=2030-01-06', { stored: await accountWith() });
   const [tuesday] = await me.find('Tuesday Jan 1st');

@@ -80,8 +80,11 @@ if (typeof window !== 'undefined') {
 export function moveToHash(route: string): void {
   const hash = `#${route.replace(/^#/, '')}`;
   if (isSteppingBack) nextHash = hash;
-  else if (currentState()[spentKey]) location.replace(hash);
-  else location.hash = hash;
+  else if (currentState()[spentKey]) {
+    // Safari would leave the new page the state of the overlay.
+    history.replaceState(null, '');
+    location.replace(hash);
+  } else location.hash = hash;
 }
 
 /**
