@@ -57,7 +57,6 @@ function saveTyping(store: PlanStore, visionId: string, root: ParentNode): void 
 function textFields({ title, description }: PillarVision, save: () => void): HTMLElement[] {
   const note = buildElement('textarea', {
     class: 'cmp-input vision-note',
-    rows: 7,
     placeholder: 'What you want this part of your life to look like',
     'aria-label': 'Description',
     defaultValue: description,

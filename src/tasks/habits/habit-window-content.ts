@@ -95,7 +95,7 @@ function about(store: PlanStore, { id }: Habit): HTMLElement {
     const now = recordById(store.data.habits, id);
     return now && (now.description ?? '');
   };
-  const field = descriptionField(stored, 3, () => keep(store, id, field));
+  const field = descriptionField(stored, () => keep(store, id, field));
   return field;
 }
 

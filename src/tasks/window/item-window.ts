@@ -158,14 +158,9 @@ export function restoreForText(store: PlanStore, id: string, field: HTMLTextArea
 }
 
 /** The field for the description of an item. `latest` returns the stored text, or undefined if the item is gone. */
-export function descriptionField(
-  latest: () => string | undefined,
-  rows: number,
-  store: () => void,
-): HTMLTextAreaElement {
+export function descriptionField(latest: () => string | undefined, store: () => void): HTMLTextAreaElement {
   const field = buildElement('textarea', {
     class: 'cmp-input tw-note',
-    rows,
     placeholder: 'Description…',
     spellcheck: true,
     'aria-label': 'Description',

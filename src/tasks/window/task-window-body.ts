@@ -103,14 +103,13 @@ function windowHead({ store, task, options }: TaskView): HTMLElement {
   );
 }
 
-function description({ store, task, options }: TaskView): HTMLElement {
+function description({ store, task }: TaskView): HTMLElement {
   const keep = storingShown(storeDescription);
-  const rows = options.layout === 'narrow' ? 3 : 5;
   const stored = () => {
     const now = recordById(store.data.tasks, task.id);
     return now && (now.note ?? '');
   };
-  const field = descriptionField(stored, rows, () => keep(store, task.id, field));
+  const field = descriptionField(stored, () => keep(store, task.id, field));
   return field;
 }
 
