@@ -1,8 +1,8 @@
 import { buildElement } from './element.ts';
 
 /**
- * Fills a canvas with a part of a larger picture: its left, its top, its width and its height. Firefox looks at no more
- * than four pixels for each new one, and would leave out thin lines: the picture is halved until that is enough.
+ * Fills a canvas with a part of a larger picture: its left, its top, its width and its height. Firefox and Safari look at
+ * no more than four pixels for each new one, and would leave out thin lines: it is halved until that is enough.
  */
 export function drawSmaller(
   surface: CanvasRenderingContext2D,

@@ -29,6 +29,12 @@ function holdsEraser({ pointerType, buttons, button }: PointerEvent): boolean {
   return isPenButtonReported() || (buttons & erasingButtons) !== 0 || button === eraserButton;
 }
 
+/** Two fingers on the trackpad of a Mac in Safari. Other browsers report the wheel with Ctrl instead. */
+interface PinchEvent extends MouseEvent {
+  /** How far the fingers are apart, compared with the beginning. */
+  readonly scale: number;
+}
+
 /** What a pointer is currently doing on the sketch. */
 interface Doing {
   pointerId: number;
@@ -56,6 +62,7 @@ export class PointerInput {
   #doing: Doing | undefined;
   readonly #fingers = new Map<number, Place>();
   #hold: Hold | undefined;
+  #pinchScale = 1;
   #mousePan: { pointerId: number; at: Place; view: ViewPlace } | undefined;
 
   constructor(desk: SketchDesk, live: LiveLayer) {
@@ -71,6 +78,8 @@ export class PointerInput {
     // stop that.
     canvas.addEventListener('touchstart', (event) => event.preventDefault(), { passive: false });
     stage.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
+    for (const type of ['gesturestart', 'gesturechange'])
+      stage.addEventListener(type, (event) => this.#pinch(event as PinchEvent), { passive: false });
   }
 
   /** Ends the current gesture, as if the pointer had been lifted. */
@@ -274,6 +283,17 @@ export class PointerInput {
       const { x, y } = this.#onStage(event);
       view.zoomAbout(x, y, Math.exp(-deltaY * (Math.abs(deltaY) > 40 ? 0.002 : 0.01)));
     } else view.place({ ...view.now, x: view.x - deltaX, y: view.y - deltaY });
+    this.#desk.redraw();
+  }
+
+  #pinch(event: PinchEvent): void {
+    event.preventDefault();
+    const before = event.type === 'gesturestart' ? event.scale : this.#pinchScale;
+    this.#pinchScale = event.scale;
+    // Fingers on a touchscreen are followed one by one.
+    if (toolMemory.isLocked || navigator.maxTouchPoints) return;
+    const { x, y } = this.#onStage(event);
+    this.#desk.view.zoomAbout(x, y, event.scale / before);
     this.#desk.redraw();
   }
 }

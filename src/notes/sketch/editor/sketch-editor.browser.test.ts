@@ -110,6 +110,26 @@ describe('pointers', () => {
     expect(strokeCount()).toBe(1);
   });
 
+  test('the wheel with Ctrl and two fingers on a trackpad zoom, unless the page is locked', async () => {
+    openStored({ strokes: [] });
+    const before = await shownSketch();
+    const at = { clientX: before.x, clientY: before.y, bubbles: true, cancelable: true };
+    const pinch = (type: string, scale: number) =>
+      stage().dispatchEvent(Object.assign(new MouseEvent(type, at), { scale }));
+    const turn = (deltaY: number) =>
+      stage().dispatchEvent(new WheelEvent('wheel', { ...at, deltaY, ctrlKey: true }));
+
+    turn(-20);
+    pinch('gesturestart', 1);
+    for (const scale of [1.1, 1.2]) expect(pinch('gesturechange', scale)).toBe(false);
+    const after = await shownSketch();
+    expect(after.width / before.width).toBeCloseTo(1.2 * Math.exp(0.2), 2);
+    toolMemory.isLocked = true;
+    pinch('gesturechange', 2);
+    turn(-30);
+    expect((await shownSketch()).width).toBe(after.width);
+  });
+
   test('a pen draws even if the hand that holds it has touched the screen first', () => {
     openSketchEditor(store, noteId);
     const palm = holdPointer(stage(), 'touch', lower, { id: 1 });
