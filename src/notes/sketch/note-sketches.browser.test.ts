@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import '#foundation/theme.css';
 import { makeDiv } from '#foundation/ui/element.ts';
 import { followedDiv } from '#foundation/ui/parts.ts';
 import { makeNote } from '#kit/plans.ts';
@@ -49,6 +50,19 @@ test.each([undefined, 'right'] as const)(
     expect(place.scrollWidth).toBe(330);
   },
 );
+
+test('wide pages side by side are shown whole, at any width of their note', () => {
+  const size = { pw: 1600, ph: 1200, w: 3200, h: 1200, dir: 'right' } as const;
+  const store = makeStore({ notes: [makeNote('Trip', { sketches: [makeSketch(size)] })] });
+  const place = makeDiv('', sketchBlocks(store, 'n-trip'));
+  document.body.append(place);
+  for (const width of [330, 900]) {
+    place.style.width = `${width}px`;
+    const shown = place.querySelector('.sk-block-pic');
+    expect(shown?.scrollWidth).toBe(shown?.clientWidth);
+    expect(shown?.parentElement?.scrollHeight).toBe(shown?.parentElement?.clientHeight);
+  }
+});
 
 test('a new sketch becomes a note in its notebook, or none if nothing is drawn', async () => {
   const pad = {

@@ -76,7 +76,9 @@ function pagePictures(sketch: Sketch, maxHeight: number): HTMLCanvasElement[] {
 function pagesPlace(sketch: Sketch, maxHeight: number, shown: HTMLElement): HTMLElement {
   const { pages, width } = pagesWidth(sketch, maxHeight);
   shown.style.width = `min(${100 * pages}%, ${Math.round(width)}px)`;
-  const place = makeDiv(pages > 1 ? 'sk-block-pages is-across' : 'sk-block-pages', shown);
+  // Pages side by side are low enough by themselves, and the scrollbar below them must not hide their ends.
+  if (pages > 1) return makeDiv('sk-block-pages is-across', shown);
+  const place = makeDiv('sk-block-pages', shown);
   place.style.maxHeight = `${maxHeight}px`;
   return place;
 }
