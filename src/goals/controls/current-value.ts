@@ -1,3 +1,4 @@
+import { focusFieldOpener, opensAddField } from '#boards/add-field.ts';
 import { dateKeyOf, relativeDay } from '#foundation/dates.ts';
 import { Signal } from '#foundation/signals.ts';
 import { withUnit } from '#foundation/text.ts';
@@ -11,6 +12,8 @@ import { noteProgress } from './reach-goal.ts';
 
 /** The id of the goal whose current value is being edited. */
 const loggingGoalId = new Signal<string | undefined>(undefined);
+
+const placeOf = (goalId: string) => `value:${goalId}`;
 
 /** A number of a measure, with its label. */
 export function measureFigure(name: string, value: string): HTMLElement {
@@ -28,7 +31,7 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
   const isRating = measure.kind === 'state';
   // Enter finishes the edit and removes the field, which then also fires `blur`.
   let isOver = false;
-  const finish = (isSaved: boolean) => {
+  const finish = (isSaved: boolean, isLeftByKey: boolean) => {
     if (isOver) return;
     isOver = true;
     loggingGoalId.value = undefined;
@@ -37,6 +40,7 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
     if (isSaved && Number.isFinite(typed) && value !== withoutDust(measure.current)) {
       noteProgress(store, id, 'Noted progress', () => store.setGoalCurrent(id, value));
     }
+    if (isLeftByKey) focusFieldOpener(placeOf(id));
   };
   const field = buildElement('input', {
     class: 'cmp-input goal-figure',
@@ -50,12 +54,12 @@ function valueField(store: PlanStore, { id }: Goal, measure: QuantityMeasure | S
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
       event.stopPropagation();
-      finish(true);
+      finish(true, true);
     },
   });
-  onFieldLeft(field, () => finish(true));
+  onFieldLeft(field, () => finish(true, false));
   takeEscape(field, () => {
-    finish(false);
+    finish(false, true);
     return true;
   });
   // The field isn't on the page yet.
@@ -89,5 +93,5 @@ export function renderNowFigure(
     makeSpan('gm-hint', last ? `logged ${relativeDay(dateKeyOf(last.at))} · update` : 'update'),
   );
   button.title = 'Log where you are now';
-  return button;
+  return opensAddField(button, placeOf(goal.id));
 }

@@ -96,6 +96,7 @@ test('the current value is logged in the panel once by Enter, and not at all by 
   await userEvent.keyboard('{Enter}');
   expect(goal().measureLog?.map(({ value }) => value)).toEqual([200, 195.5]);
   expect(text()).toContain('Moved -4.5 across 2 recordings.');
+  expect(document.activeElement?.className).toContain('gm-now');
 });
 
 test('if all criteria are met but it does not feel so, the card points that out', () => {
