@@ -39,6 +39,10 @@ export class WorkerLink<Request, Answer> {
     this.#start = start;
     this.#quietMs = quietMs;
     this.#patienceMs = patienceMs;
+    // Safari keeps a page that is left, and stops its worker wherever it is. The next page would then wait for the end of
+    // a save. Open requests fail only when the page is back: whatever it began instead now would be stopped as well.
+    globalThis.addEventListener?.('pagehide', ({ persisted }) => persisted && this.#worker?.terminate());
+    globalThis.addEventListener?.('pageshow', ({ persisted }) => persisted && this.#end('the page was away'));
   }
 
   /**

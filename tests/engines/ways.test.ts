@@ -2,7 +2,7 @@ import { inject, test } from 'vitest';
 import { standInKey } from '../../backend/local/stand-in-key.ts';
 import { handFiles } from '../kit/engines/files.ts';
 import { accountWith, newAddress, sitDown } from '../kit/engines/sit-down.ts';
-import { makeList, makeTask } from '../kit/plans.ts';
+import { makeList, makeNote, makeTask } from '../kit/plans.ts';
 import { password, Visitor } from '../kit/visitor.ts';
 
 test('a newcomer signs up and writes, and nothing is lost when they close the tab in the middle of a word', async () => {
@@ -32,6 +32,20 @@ test('a newcomer signs up and writes, and nothing is lost when they close the ta
   await me.openAnew('/#tasks');
   await me.find('Water the plants › Mark done');
   await me.find('Call Ann about the gar › Mark done');
+});
+
+test('a large plan opens again after somebody has left the page in the middle of a save', async () => {
+  const notes = Array.from({ length: 40 }, (_, at) =>
+    makeNote(`Book ${at}`, { body: 'Word '.repeat(20_000) }),
+  );
+  const me = await sitDown('/#tasks', { stored: await accountWith({ notes }) });
+  await me.press('Add a task');
+  await me.type('Water the plants');
+  await me.keys('Return');
+  await me.find('Water the plants › Mark done');
+  await me.open('/terms');
+  await me.open('/#tasks');
+  await me.find('Water the plants › Mark done');
 });
 
 test('a task is written, done, and open again after Undo', async () => {
