@@ -61,6 +61,14 @@ test('a task is written, done, and open again after Undo', async () => {
   await me.find('Water the plants › Mark done');
 });
 
+test('in a menu that was opened with the mouse, one sees where the arrow keys are', async () => {
+  const me = await sitDown('/?demo#tasks');
+  await me.press('Your account');
+  await me.find('[role="menu"] › [role^="menuitem"]');
+  await me.keys('Down');
+  await me.find('[role^="menuitem"]:focus-visible');
+});
+
 test('several tasks are selected with Ctrl and done at once, and open again after one Undo', async () => {
   const titles = ['Water the plants', 'Call Ann', 'Bake bread'];
   const stored = await accountWith({ tasks: titles.map((title) => makeTask(title)) });

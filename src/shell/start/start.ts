@@ -25,6 +25,7 @@ import {
   openMenusByKey,
   openTimePickerOnClick,
   scrollOverNumbers,
+  showFocusMovedByKeys,
 } from '#shell/native-pickers.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
@@ -99,6 +100,7 @@ export async function startApp(): Promise<void> {
   openTimePickerOnClick();
   openMenusByKey();
   growFields();
+  showFocusMovedByKeys();
   scrollOverNumbers();
   if (isDemoHost()) {
     const { startDemo } = await import('./demo.ts');
