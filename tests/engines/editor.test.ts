@@ -96,7 +96,7 @@ describe.each(Object.entries(cases))('%s', (_, cases) => {
   });
 });
 
-// In tests, Firefox composes nothing, and Chromium forgets a dead key if the caret was set right before.
+// In tests, Firefox composes nothing, and Chromium forgets a dead key now and then.
 test.runIf(engine === 'webkit')('a composed letter', async () => {
   expect(await writer.write('<p>Caf|</p>', '{dead_acute}{e} au lait')).toBe('<p>Café au lait</p>');
   expect(await writer.write('<p>Caf|</p>', '{dead_acute}{e} au lait{ctrl+z}')).toBe('<p>Caf</p>');
