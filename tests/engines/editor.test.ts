@@ -53,6 +53,7 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
   Delete: [
     ['<p>Milk|</p><h2>Tea</h2>', '{Delete}, ', '<p>Milk, Tea</p>'],
     ['<p>Milk|</p><hr><p>Tea</p>', '{Delete}', '<p>Milk</p><p>Tea</p>'],
+    ['<p>a</p><h1>|Milk</h1><p>Tea</p>', '{shift+Down}{Delete}', '<p>a</p><p>Tea</p>'],
     ['<p>Milk|</p><ul><li>a</li><li>b</li></ul>', '{Delete}', '<p>Milka</p><ul><li>b</li></ul>'],
     ['<ul><li>a|<ul><li>b</li></ul></li></ul>', '{Delete}', '<ul><li>ab</li></ul>'],
   ],
@@ -81,7 +82,12 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
   'copy, cut and paste': [
     ['<p>Oat [milk]</p>', '{ctrl+c}{Home}{ctrl+v}', '<p>milkOat milk</p>'],
     ['<p>a[b</p><p>c</p><p>d]e</p>', '{ctrl+x}{End}{ctrl+v}', '<p>aeb</p><p>c</p><p>d</p>'],
-    ['<p>Mo|nday</p><p>Rest</p>', '(3 clicks){ctrl+x}{Down}{ctrl+v}', '<p><br></p><p>MondayRest</p>'],
+    [
+      '<ul><li>a</li><li>bb|b</li><li>c</li></ul>',
+      '(3 clicks){ctrl+x}{Up}{Home}{ctrl+v}',
+      '<ul><li>bbb</li><li>a</li><li>c</li></ul>',
+    ],
+    ['<h1>Mo|nday</h1><p>Rest</p>', '(3 clicks){ctrl+x}', '<p>Rest</p>'],
   ],
   'undo and redo': [
     ['<p>Oat|</p>', ' milk{Return}Tea{ctrl+z}{ctrl+z}', '<p>Oat milk</p>'],

@@ -144,11 +144,18 @@ function changeByBackspace(text: HTMLElement): Change | undefined {
   return isBlankHeading ? () => keepSelection(text, () => formLines(text, 'p')) : undefined;
 }
 
-/** What Delete does at the end of a line that is above a divider: the divider goes, and the lines stay apart. */
+/**
+ * What Delete does in an empty line, and at the end of one that is above a divider: the empty line or the divider goes,
+ * and what is below stays as it is.
+ */
 function changeByDelete(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
   const below = found?.isAtEnd && found.line.nextElementSibling;
-  return below instanceof HTMLHRElement ? () => keepSelection(text, () => below.remove()) : undefined;
+  if (!below) return undefined;
+  const { line } = found;
+  const isSpare = !line.textContent && !(line.parentElement instanceof HTMLLIElement);
+  if (!isSpare && !(below instanceof HTMLHRElement)) return undefined;
+  return () => keepSelection(text, () => (isSpare ? line : below).remove());
 }
 
 const changes: Readonly<Record<string, (text: HTMLElement) => Change | undefined>> = {

@@ -49,6 +49,13 @@ export function copySelectedWords(text: HTMLElement): Node | undefined {
   return words.querySelector('ul, ol') ? undefined : words;
 }
 
+/** The selected words, with an end for each line that is selected up to the next one. */
+export function selectedWords(text: HTMLElement): string {
+  return countedText(text)
+    .slice(...getSelectionOffsets(text))
+    .replaceAll('\u00a0', ' ');
+}
+
 /** Copies the selected lines for other texts and programs. Browsers would put an empty line after each paragraph. */
 export function copyLines(text: HTMLElement, data: DataTransfer): void {
   const range = selectedRange(text);
@@ -56,12 +63,7 @@ export function copyLines(text: HTMLElement, data: DataTransfer): void {
   const markup = document.createElement('div');
   markup.append(copyOf(range, text));
   data.setData('text/html', sanitizeRichHtml(markup.innerHTML));
-  data.setData(
-    'text/plain',
-    countedText(text)
-      .slice(...getSelectionOffsets(text))
-      .replaceAll('\u00a0', ' '),
-  );
+  data.setData('text/plain', selectedWords(text));
 }
 
 /** Deletes the selected words, if there are any. */
@@ -72,18 +74,26 @@ export function deleteSelectedText(text: HTMLElement): void {
 }
 
 /**
- * A triple click selects from the start of a line to the start of the next one. This leaves the next one out, so that it
- * stays a line of its own whatever replaces the selection. Returns whether whole lines above another are selected.
+ * To be called after a triple click. It selects from the start of a line to the start of the next one, so that the line
+ * is copied as one of its own. Some browsers leave its end out.
+ */
+export function takeLineEnd(text: HTMLElement): void {
+  const [start, end] = getSelectionOffsets(text);
+  if (start < end && countedText(text)[end] === '\n') setSelectionOffsets(text, start, end + 1);
+}
+
+/**
+ * To be called before other words replace whole lines, so that the next line stays one of its own. Returns whether lines
+ * are selected up to the start of the next one.
  */
 export function spareNextLine(text: HTMLElement): boolean {
   if (selectedRange(text)?.collapsed) return false;
   const words = countedText(text);
   const [start, end] = getSelectionOffsets(text);
   const isLineStart = (at: number) => at === 0 || words[at - 1] === '\n';
-  if (start >= end || end === words.length || !isLineStart(start)) return false;
-  if (!isLineStart(end)) return words[end] === '\n';
-  setSelectionOffsets(text, start, end - 1);
-  return true;
+  const isWhole = start < end && end < words.length && isLineStart(start) && isLineStart(end);
+  if (isWhole) setSelectionOffsets(text, start, end - 1);
+  return isWhole;
 }
 
 /** Inserts a copy of words at the caret. */

@@ -41,7 +41,9 @@ import {
   insertPlainText,
   insertWords,
   keepSpaceBeforeCaret,
+  selectedWords,
   spareNextLine,
+  takeLineEnd,
 } from './insert-text.ts';
 import type { LeftText } from './left-text.ts';
 import { isBlank, lineAt, selectedLines, selectedRange } from './lines.ts';
@@ -139,6 +141,8 @@ export class WrittenText implements DraftText, LeftText {
   #isChanging = false;
   /** Words that are being moved within this text, between their deletion and their insertion. */
   #dragged: Node | undefined;
+  /** Whether a triple click has selected a line, and nothing was written since. Deleting its words leaves it empty. */
+  #isLineClicked = false;
   readonly #markers = new TypedMarkers();
 
   constructor(outer: HTMLElement, options: RichEditorOptions) {
@@ -482,7 +486,8 @@ export class WrittenText implements DraftText, LeftText {
     });
     body.addEventListener('pointerdown', () => this.history.pause());
     body.addEventListener('click', ({ detail }) => {
-      if (detail >= 3) spareNextLine(body);
+      this.#isLineClicked = detail >= 3;
+      if (this.#isLineClicked) takeLineEnd(body);
     });
     body.addEventListener('copy', (event) => this.#copy(event));
     body.addEventListener('cut', (event) => this.#copy(event));
@@ -526,17 +531,24 @@ export class WrittenText implements DraftText, LeftText {
     this.onSelect();
   };
 
-  /** Copies or cuts several lines. Words within one line are left to the browser. */
+  /** Copies or cuts lines. Words within one line are left to the browser. */
   #copy(event: ClipboardEvent): void {
     const { clipboardData, type } = event;
-    if (!clipboardData || selectedLines(this.body).length < 2) return;
+    if (!clipboardData || !selectedWords(this.body).includes('\n')) return;
     event.preventDefault();
     copyLines(this.body, clipboardData);
     if (type === 'copy') return;
     this.change(() => {
-      deleteSelectedText(this.body);
+      if (spareNextLine(this.body)) this.#deleteLines();
+      else deleteSelectedText(this.body);
       joinLists(this.body);
     });
+  }
+
+  /** Deletes selected lines, or all but an empty one. What is below them stays as it is. */
+  #deleteLines(leavesLine = false): void {
+    deleteSelectedText(this.body);
+    if (!leavesLine) richAutoformat(this.body, 'deleteContentForward')?.();
   }
 
   /** Inserts only the plain text of pasted or dropped content. */
@@ -580,6 +592,8 @@ export class WrittenText implements DraftText, LeftText {
   #beforeInput(event: InputEvent): void {
     // Some browsers also fire this event for what the editor itself does by a command.
     if (this.#isChanging) return;
+    const isLineClicked = this.#isLineClicked;
+    this.#isLineClicked = false;
     this.#settleCaret();
     if (event.inputType === 'deleteByDrag') {
       this.#dragged = copySelectedWords(this.body);
@@ -595,10 +609,12 @@ export class WrittenText implements DraftText, LeftText {
     } else {
       const kind = kindOfInput(event.inputType);
       this.history.before(kind, () => this.#moment());
-      if (event.inputType === 'insertText' && !event.isComposing && spareNextLine(this.body)) {
+      const isTyped = event.inputType === 'insertText';
+      if ((isTyped || kind === 'deleting') && !event.isComposing && spareNextLine(this.body)) {
         // Some browsers have chosen before this event which words they replace.
         event.preventDefault();
-        this.change(() => document.execCommand('insertText', false, event.data ?? ''), kind);
+        const type = () => document.execCommand('insertText', false, event.data ?? '');
+        this.change(isTyped ? type : () => this.#deleteLines(isLineClicked), kind);
         return;
       }
       // Other inputs can keep the selected words, for example those that change a format.
