@@ -33,6 +33,7 @@ import { buildScreen } from './page-views.ts';
 import { phoneName, phoneTitle } from './phone/phone-title.ts';
 import { applyPreferences } from './preferences.ts';
 import { isAllInAccount } from './save-warning.ts';
+import { isSafari, keepScrolledParts } from './scrolled-parts.ts';
 import { ShellCore } from './shell-core.ts';
 import { closeAllOverPage } from './shell-state.ts';
 import { sidebarCollapsed } from './sidebar/sidebar-collapsed.ts';
@@ -70,8 +71,6 @@ function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
 function isScrolled(scroller: HTMLElement): boolean {
   return scroller.scrollTop > 0;
 }
-
-const isSafari = !CSS.supports('overflow-anchor', 'none');
 
 /**
  * Safari first lays a page out without its new elements, because their style depends on the page's width. If the rest is
@@ -287,6 +286,7 @@ export class AppShell extends ShellCore {
     const prop = makeDiv('page-prop');
     if (scrolled.length > 0) this.main.append(prop);
     settleLayout(prop);
+    const placeParts = isAnew ? undefined : keepScrolledParts();
     this.main.style.overflowAnchor = 'none';
     try {
       if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
@@ -294,6 +294,7 @@ export class AppShell extends ShellCore {
     } finally {
       this.main.style.removeProperty('overflow-anchor');
       settleLayout(prop);
+      placeParts?.();
       prop.remove();
     }
     drawLayers(this);
