@@ -38,3 +38,30 @@ test('a dedicated zone is opened by its name', async () => {
   await me.press('.zone-band-name');
   await me.find('Skip this day');
 });
+
+test('the tasks beside the hours stay scrolled to their end when one of them is done, and open again', async () => {
+  const tasks = Array.from({ length: 30 }, (_, at) => makeTask(`Task ${at}`));
+  const me = await sitDown(week, { stored: await accountWith({ tasks }) });
+  await me.see('Everything synced');
+  await me.until('The end of the tasks', () => {
+    const list = document.querySelector('.cal-tasks-in');
+    const before = list?.scrollTop ?? 0;
+    list?.scrollTo(0, list.scrollHeight);
+    return before > 0 && list?.scrollTop === before;
+  });
+  const [x, y] = await me.run(() => {
+    const ticks = [...document.querySelectorAll('.cal-tasks-in [aria-label="Mark done"]')];
+    const boxes = ticks.map((tick) => tick.getBoundingClientRect());
+    const { x = 0, y = 0, width = 0, height = 0 } = boxes.find(({ y }) => y > 300) ?? {};
+    return [x + width / 2, y + height / 2] as const;
+  });
+  await me.press([Math.round(x), Math.round(y)]);
+  const isAtEnd = (areAllOpen: boolean) => {
+    const list = document.querySelector('.cal-tasks-in');
+    if (!list || areAllOpen !== !list.querySelector('[aria-label="Mark not done"]')) return false;
+    return list.scrollTop > 0 && list.scrollTop + list.clientHeight > list.scrollHeight - 2;
+  };
+  await me.until('The end of the tasks, one of them done', isAtEnd, false);
+  await me.keys('ctrl+z');
+  await me.until('The end of the tasks, all open', isAtEnd, true);
+});
