@@ -82,6 +82,11 @@ export function durationSelect(store: PlanStore, task: Task): HTMLSelectElement 
   return select;
 }
 
+/** The fields of a deadline beside each other, or the time with the button that removes them below the day. */
+export function deadlineLine(day: HTMLElement, time: HTMLElement, remove: HTMLElement): HTMLElement {
+  return makeDiv('deadline-field', day, makeDiv('deadline-time', time, remove));
+}
+
 /** The field for the deadline of a task, with an optional time. */
 export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   const { id, deadline, deadlineTime } = task;
@@ -106,5 +111,5 @@ export function deadlineField(store: PlanStore, task: Task): HTMLElement {
   time.title = 'Optional — leave empty for the end of the day';
   const remove = makeButton('icon-btn', () => set(null), '×');
   remove.title = remove.ariaLabel = 'Remove the deadline';
-  return makeDiv('deadline-field', settledField('date', deadline, 'Deadline date', set), time, remove);
+  return deadlineLine(settledField('date', deadline, 'Deadline date', set), time, remove);
 }

@@ -9,7 +9,7 @@ import { ringLine } from '#tasks/pickers/ring-line.ts';
 import { dayTriButtons, reminderTriButtons, timeChoiceBar } from '#tasks/pickers/schedule-buttons.ts';
 import { buildWherePickers } from '#tasks/pickers/where-pickers.ts';
 import { settledField } from '#tasks/settled-field.ts';
-import { impactSegments } from '#tasks/task-controls.ts';
+import { deadlineLine, impactSegments } from '#tasks/task-controls.ts';
 import { attachControls } from './attach-field.ts';
 import { adder, type FieldsView, fieldRow, whereRow } from './field-row.ts';
 import { linkedToRow } from './linked-to.ts';
@@ -76,7 +76,7 @@ function deadlineRow({ item: { task } }: FieldsView): HTMLElement | null {
     '×',
   );
   clear.title = clear.ariaLabel = 'No deadline';
-  return fieldRow('Deadline', makeDiv('deadline-field', day, time, clear));
+  return fieldRow('Deadline', deadlineLine(day, time, clear));
 }
 
 /** The field for a longer text about a new item. */
