@@ -16,11 +16,21 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
     ['<p>Oat <u>[milk]</u> now</p>', '{ctrl+u}', '<p>Oat milk now</p>'],
     ['<p>Oat <s>[milk]</s> now</p>', '(Strikethrough)', '<p>Oat milk now</p>'],
     ['<p>[Oat</p><p>milk]</p>', '{ctrl+shift+x}', '<p><s>Oat</s></p><p><s>milk</s></p>'],
+    [
+      '<p><span style="background-color: rgb(255, 243, 168);">Oat [milk] now</span></p>',
+      '(Text color and highlight)(No highlight)',
+      '<p><span style="background-color: rgb(255, 243, 168);">Oat </span>milk<span style="background-color: rgb(255, 243, 168);"> now</span></p>',
+    ],
     ['<p>Oat <b>[milk]</b></p>', '{BackSpace}tea', '<p>Oat <b>tea</b></p>'],
   ],
   'formats of what is typed next': [
     ['<p>|</p>', 'Oat {ctrl+i}milk{ctrl+i} now', '<p>Oat <i>milk</i> now</p>'],
     ['<p>Oat |</p>', '(Bold)milk(Bold) now', '<p>Oat <b>milk</b> now</p>'],
+    [
+      '<p><span style="color: rgb(220, 38, 38);">Oat|</span></p>',
+      '(Text color and highlight)(Default color) milk',
+      '<p><span style="color: rgb(220, 38, 38);">Oat</span> milk</p>',
+    ],
   ],
   Enter: [
     ['<p>Mi|lk</p>', '{Return}', '<p>Mi</p><p>lk</p>'],

@@ -28,11 +28,36 @@ function keepsItsStyle({ style }: HTMLElement, colours: ReadonlySet<string>): bo
   );
 }
 
+/**
+ * Moves words that are to have no colour out of coloured ones, which are split there. Some browsers only put them into a
+ * colour of their own within the other.
+ */
+function leaveColour(words: HTMLElement, property: string, colours: ReadonlySet<string>): void {
+  const spanAround = (element: HTMLElement) => element.parentElement?.closest('span');
+  let coloured = spanAround(words);
+  while (coloured && !coloured.style.getPropertyValue(property)) coloured = spanAround(coloured);
+  if (!coloured) return;
+  const part = document.createRange();
+  part.setStartAfter(words);
+  part.setEndAfter(coloured);
+  const rest = part.extractContents();
+  part.setStartBefore(words);
+  part.setEndAfter(coloured);
+  const own = part.extractContents();
+  const copy = own.querySelector('span');
+  copy?.style.removeProperty(property);
+  if (copy) cleanStyleOf(copy, colours);
+  if (rest.textContent) coloured.after(rest);
+  coloured.after(own);
+  if (!coloured.textContent) coloured.remove();
+}
+
 function cleanStyleOf(element: HTMLElement, colours: ReadonlySet<string>): void {
   const { style } = element;
   for (const property of [...style]) {
     const isColour = colourProperties.some((name) => name === property);
     const isKept = isColour ? colours.has(style.getPropertyValue(property)) : property === 'text-align';
+    if (style.getPropertyValue(property) === writtenColour(noColour)) leaveColour(element, property, colours);
     if (!isKept) style.removeProperty(property);
   }
   if (style.length > 0) return;

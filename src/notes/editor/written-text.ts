@@ -247,6 +247,8 @@ export class WrittenText implements DraftText, LeftText {
     this.change(() => {
       document.execCommand('styleWithCSS', false, String(colourCommands.includes(name)));
       document.execCommand(name, false, value);
+      // Words that are typed in place of bold ones would otherwise get a style, which isn't kept.
+      document.execCommand('styleWithCSS', false, 'false');
     });
   }
 
