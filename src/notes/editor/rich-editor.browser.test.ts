@@ -763,6 +763,18 @@ test('above a list it can be reached with Escape and Shift+Tab, and changes the 
   expect(text.querySelector('b')?.textContent).toBe('Milk');
 });
 
+test('a text that was left has no caret, with which Safari would go on typing there, and gets it back with the focus', async () => {
+  write('<p>Milk and bread</p>');
+  caretIn('Milk');
+  const other = makeButton('', () => {}, 'Other');
+  document.body.append(other);
+  other.focus();
+  await vi.waitFor(() => expect(getSelection()?.rangeCount).toBe(0));
+  body().focus();
+  await keys('y');
+  expect(stored()).toBe('<p>Milky and bread</p>');
+});
+
 test('on a page, Escape leaves a list, and Tab continues from there in both directions', async () => {
   const text = createRichEditor({
     key: 'note:1',

@@ -468,6 +468,8 @@ export class WrittenText implements DraftText, LeftText {
     onEditorLeft(this.#outer, () => {
       const draft = richDrafts.get(this.#options.key);
       if (draft?.text === this) draft.focused = false;
+      // As long as the caret is in the text, Safari goes on typing there.
+      if (selectedPlaces(body)) getSelection()?.removeAllRanges();
     });
     body.addEventListener('blur', () => {
       // The browser reports a new selection only later.
