@@ -78,10 +78,14 @@ export function growFields(): void {
  */
 export function showFocusMovedByKeys(): void {
   let isByKey = false;
-  const note = (event: KeyboardEvent | PointerEvent) => {
-    isByKey = event.type === 'keydown' && !event.ctrlKey && !event.altKey && !event.metaKey;
+  const noteKey = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    isByKey ||= !ctrlKey && !altKey && !metaKey;
   };
-  for (const type of ['keydown', 'pointerdown'] as const) addEventListener(type, note, { capture: true });
+  const notePress = () => {
+    isByKey = false;
+  };
+  addEventListener('keydown', noteKey, { capture: true });
+  addEventListener('pointerdown', notePress, { capture: true });
   const { focus } = HTMLElement.prototype;
   HTMLElement.prototype.focus = function focusSeen(options) {
     focus.call(this, isByKey ? { focusVisible: true, ...options } : options);
