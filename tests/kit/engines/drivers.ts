@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { connect } from 'node:net';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -161,10 +161,20 @@ async function openFirefox({ env }: Desk, { isPrivate = false }: BrowserOptions)
   };
 }
 
+/** A port on which nothing answers. */
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  await once(server, 'close');
+  return port;
+}
+
 async function openWebKit({ env }: Desk): Promise<Driver> {
   const found = findWebKit();
   if (!found) throw new Error('WebKit is missing.');
-  const port = 20_000 + Math.floor(Math.random() * 10_000);
+  const port = await freePort();
   // Without a graphics card, it draws nothing otherwise.
   const webkitEnv = { ...env, WEBKIT_DISABLE_COMPOSITING_MODE: '1' };
   const driver = spawn(found.driver, [`--port=${port}`], { env: webkitEnv, stdio: 'ignore' });
