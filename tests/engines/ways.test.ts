@@ -34,18 +34,28 @@ test('a newcomer signs up and writes, and nothing is lost when they close the ta
   await me.find('Call Ann about the gar › Mark done');
 });
 
-test('a large plan opens again after somebody has left the page in the middle of a save', async () => {
+test('whoever leaves Orvane in the same tab right after writing finds everything again, also with Back', async () => {
+  // It takes a moment to save this plan.
   const notes = Array.from({ length: 40 }, (_, at) =>
     makeNote(`Book ${at}`, { body: 'Word '.repeat(20_000) }),
   );
   const me = await sitDown('/#tasks', { stored: await accountWith({ notes }) });
-  await me.press('Add a task');
-  await me.type('Water the plants');
-  await me.keys('Return');
-  await me.find('Water the plants › Mark done');
+  const add = async (title: string) => {
+    await me.press('Add a task');
+    await me.type(title);
+    await me.keys('Return');
+    await me.find(`${title} › Mark done`);
+  };
+  await add('Water the plants');
   await me.open('/terms');
   await me.open('/#tasks');
   await me.find('Water the plants › Mark done');
+  await add('Call Ann');
+  await me.open('/terms');
+  await me.back();
+  await add('Bake bread');
+  await me.openAnew('/#tasks');
+  for (const title of ['Water the plants', 'Call Ann', 'Bake bread']) await me.find(`${title} › Mark done`);
 });
 
 test('a task is written, done, and open again after Undo', async () => {
@@ -149,6 +159,10 @@ test.each(['a window', 'a private window'])(
     await me.keys('Return');
     await me.press('The roof');
     await handFiles(me, { name: 'tiles.png', type: 'image/png', base64: dot });
+    // Without a connection, the device alone has to keep it.
+    await me.run(() => {
+      window.fetch = () => Promise.reject(new TypeError());
+    });
     await me.press('📎 Attach');
     await me.find('[alt="tiles.png"]');
     await me.open('/terms');

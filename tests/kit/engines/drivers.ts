@@ -12,6 +12,8 @@ import type { Desk } from './desk.ts';
 /** What a test can ask of any browser. What people do there is done with the mouse and the keyboard instead. */
 export interface Driver {
   goto(address: string): Promise<void>;
+  /** Returns to the page before. */
+  back(): Promise<void>;
   /** Runs an expression in the page. Returns its value, or that of its promise. */
   evaluate(expression: string): Promise<unknown>;
   /** Opens a new tab and then closes the one before. */
@@ -59,6 +61,9 @@ async function openChromium({ env }: Desk, { isPrivate }: BrowserOptions): Promi
       await page.goto(address);
       // The address field has the focus in a new tab, although it isn't shown here.
       await page.bringToFront();
+    },
+    async back() {
+      await page.goBack();
     },
     evaluate: (expression) => page.evaluate(expression),
     async changeTab() {
@@ -142,6 +147,9 @@ async function openFirefox({ env }: Desk, { isPrivate = false }: BrowserOptions)
     async goto(url) {
       await send('Navigate', { url });
     },
+    async back() {
+      await send('Back');
+    },
     async evaluate(expression) {
       const script = `return ${expression}`;
       const { value } = (await send('ExecuteScript', { script, args: [], sandbox: null })) as {
@@ -196,6 +204,9 @@ async function openWebKit({ env }: Desk): Promise<Driver> {
   return {
     async goto(url) {
       await call('POST', `${session}/url`, { url });
+    },
+    async back() {
+      await call('POST', `${session}/back`, {});
     },
     evaluate: (expression) =>
       call('POST', `${session}/execute/sync`, { script: `return ${expression}`, args: [] }),

@@ -91,6 +91,11 @@ export class Person {
     await this.#driver.goto(new URL(path, this.#site).href);
   }
 
+  /** Returns to the page that was open before in this tab. */
+  async back(): Promise<void> {
+    await this.#driver.back();
+  }
+
   /** Gives the device what it has stored from earlier visits. */
   async remember(stored: Record<string, string>): Promise<void> {
     await this.open('/terms');
