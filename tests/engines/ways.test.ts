@@ -46,12 +46,19 @@ test('whoever leaves Orvane in the same tab right after writing finds everything
     await me.keys('Return');
     await me.find(`${title} › Mark done`);
   };
+  const leave = async () => {
+    // Told from outside to open an address there, WebKit now and then doesn't say that it has.
+    await me.run(() => {
+      location.href = '/terms';
+    });
+    await me.see('Terms of Service');
+  };
   await add('Water the plants');
-  await me.open('/terms');
+  await leave();
   await me.open('/#tasks');
   await me.find('Water the plants › Mark done');
   await add('Call Ann');
-  await me.open('/terms');
+  await leave();
   await me.back();
   await add('Bake bread');
   await me.openAnew('/#tasks');
