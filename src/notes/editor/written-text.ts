@@ -617,8 +617,11 @@ export class WrittenText implements DraftText, LeftText {
       if ((isTyped || kind === 'deleting') && !event.isComposing && spareNextLine(this.body)) {
         // Some browsers have chosen before this event which words they replace.
         event.preventDefault();
-        const type = () => document.execCommand('insertText', false, event.data ?? '');
-        this.change(isTyped ? type : () => this.#deleteLines(isLineClicked), kind);
+        this.change(() => {
+          shortenSelection(this.body);
+          if (isTyped) document.execCommand('insertText', false, event.data ?? '');
+          else this.#deleteLines(isLineClicked);
+        }, kind);
         return;
       }
       // Other inputs can keep the selected words, for example those that change a format.
