@@ -40,6 +40,11 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
       '{Return}Tea',
       '<blockquote>Milk</blockquote><blockquote>Tea</blockquote>',
     ],
+    [
+      '<blockquote><i>Milk|</i></blockquote>',
+      '{Return}Tea',
+      '<blockquote><i>Milk</i></blockquote><blockquote><i>Tea</i></blockquote>',
+    ],
     ['<blockquote>Milk|</blockquote>', '{Return}{Return}Tea', '<blockquote>Milk</blockquote><p>Tea</p>'],
     [
       '<ul class="chk"><li class="done">a|</li></ul>',

@@ -74,6 +74,15 @@ function stepOut(text: HTMLElement, item: HTMLElement): Change {
   return () => keepSelection(text, () => (isNested ? outdentListItem(text) : unlistItems(text)));
 }
 
+/** The innermost format with which a line begins. What is typed there gets it. */
+function formatAtStart(line: HTMLElement): Element {
+  let place: Element = line;
+  while (place.firstChild instanceof Element && place.firstChild.matches('b, strong, i, em, u, s, span')) {
+    place = place.firstChild;
+  }
+  return place;
+}
+
 /**
  * Moves what follows the caret in a line into a new one of the same kind, or into a normal one. In a list, the new item
  * takes over everything below that line.
@@ -89,9 +98,9 @@ function splitLine(line: HTMLElement, { endContainer, endOffset }: Range, isNorm
   for (const part of [line, next]) {
     // Removes what is left of a text that ended at the caret.
     part.normalize();
-    if (!wordsOf(part)) part.prepend(document.createElement('br'));
+    if (!wordsOf(part)) formatAtStart(part).prepend(document.createElement('br'));
   }
-  getSelection()?.collapse(next, 0);
+  getSelection()?.collapse(formatAtStart(next), 0);
 }
 
 /** What Enter does instead of starting a new line, if anything. */
