@@ -1,5 +1,4 @@
-/** Whether this is Safari, which lays pages out in another way than the others. */
-export const isSafari = !CSS.supports('overflow-anchor', 'none');
+import { isSafari } from '#foundation/is-safari.ts';
 
 /** What scrolls by itself within the page and is scrolled, known from its scroll events. */
 const scrolledParts = new Set<Element>();

@@ -78,6 +78,20 @@ test('a task is written, done, and open again after Undo', async () => {
   await me.find('Water the plants › Mark done');
 });
 
+test('a long list scrolls as long as a dragged task rests at its lower edge', async () => {
+  const tasks = Array.from({ length: 60 }, (_, at) => makeTask(`Task ${at}`));
+  const me = await sitDown('/#tasks', { stored: await accountWith({ tasks }) });
+  const [x, y] = await me.find('Task 3 › .title');
+  await me.desk.hand('mousemove', x, y, 'sleep', 0.1, 'mousedown', 1);
+  for (const at of [y + 10, y + 60, 600, 790]) await me.desk.hand('sleep', 0.1, 'mousemove', x, at);
+  await me.run(async () => {
+    const scrolls = () =>
+      new Promise((done) => addEventListener('scroll', done, { capture: true, once: true }));
+    for (let times = 0; times < 20; times += 1) await scrolls();
+  });
+  await me.desk.hand('mouseup', 1);
+});
+
 test('in a menu that was opened with the mouse, one sees where the arrow keys are', async () => {
   const me = await sitDown('/?demo#tasks');
   await me.press('Your account');

@@ -1,5 +1,6 @@
 import './drag.css';
-import { edgeScroller, scrollAround } from './edge-scroll.ts';
+import { isSafari } from '#foundation/is-safari.ts';
+import { edgeScroller, scrollAround, scrollAtEdge } from './edge-scroll.ts';
 import { liftedCopy } from './lifted-copy.ts';
 import { prefersReducedMotion } from './reduced-motion.ts';
 import { watchTouchDrags } from './touch-drag.ts';
@@ -100,11 +101,20 @@ function onPointerBack({ buttons }: PointerEvent): void {
   if (dragged && buttons === 0) endDrag(dragged);
 }
 
-/** Scrolls rows of long columns while something is dragged by mouse. */
+/**
+ * Whether the browser itself scrolls what is under a dragged item. Safari doesn't, and Firefox only by a little at each
+ * move of the mouse.
+ */
+const scrollsByItself = () => !isSafari && !CSS.supports('-moz-appearance', 'none');
+
+/** Scrolls what the browser doesn't while something is dragged by mouse, such as rows of long columns. */
 function scrollColumns(start: DragEvent): void {
   let at = start;
   const entered = new Set(start.composedPath());
-  const scroll = edgeScroller(start, (to, from) => scrollAround(entered, to, from));
+  const onlyAround = scrollsByItself();
+  const scroll = edgeScroller(start, (to, from) =>
+    onlyAround ? scrollAround(entered, to, from) : scrollAtEdge(to, from, entered),
+  );
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
   const onMove = (event: DragEvent) => {

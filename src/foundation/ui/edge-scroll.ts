@@ -113,8 +113,9 @@ function endOfBar(element: Element, x: number): number {
 
 /**
  * Scrolls the elements under the pointer if it is near one of their edges, and returns whether anything has scrolled.
+ * With `entered`, a row doesn't scroll sideways until the pointer has been further inside, as in `scrollAround`.
  */
-export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
+export function scrollAtEdge({ x, y }: Point, from?: Point, entered?: Set<EventTarget>): boolean {
   // Where bars stay at the top or bottom, the edges are taken to be at these: somebody who drags there wants to scroll.
   let topEdge = 0;
   let bottomEdge = innerHeight;
@@ -125,8 +126,10 @@ export function scrollAtEdge({ x, y }: Point, from?: Point): boolean {
       ? new DOMRect(0, 0, innerWidth, innerHeight)
       : at.getBoundingClientRect();
     const before = [at.scrollLeft, at.scrollTop].join();
-    if ((isPage || scrolls(overflowX)) && at.scrollWidth > at.clientWidth)
-      scrollAcross(at, stepAt(x, left, right, from?.x));
+    if ((isPage || scrolls(overflowX)) && at.scrollWidth > at.clientWidth) {
+      if (!stepAt(x, left, right)) entered?.add(at);
+      if (!entered || entered.has(at)) scrollAcross(at, stepAt(x, left, right, from?.x));
+    }
     if ((isPage || scrolls(overflowY)) && at.scrollHeight > at.clientHeight)
       at.scrollTop += stepAt(y, Math.max(top, topEdge), Math.min(bottom, bottomEdge), from?.y);
     if ([at.scrollLeft, at.scrollTop].join() !== before) return true;
