@@ -81,8 +81,8 @@ export function moveToHash(route: string): void {
   const hash = `#${route.replace(/^#/, '')}`;
   if (isSteppingBack) nextHash = hash;
   else if (currentState()[spentKey]) {
-    // Safari would leave the new page the state of the overlay.
-    history.replaceState(null, '');
+    // Safari would leave another page the state of the overlay. On the same one, it is needed to go back.
+    if (hash !== location.hash) history.replaceState(null, '');
     location.replace(hash);
   } else location.hash = hash;
 }
