@@ -103,6 +103,7 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
       '<ul><li>bbb</li><li>a</li><li>c</li></ul>',
     ],
     ['<h1>Mo|nday</h1><p>Rest</p>', '(3 clicks){ctrl+x}', '<p>Rest</p>'],
+    ['<ul><li>a</li><li>bb|b</li></ul><p>c</p>', '(3 clicks){ctrl+x}', '<ul><li>a</li></ul><p>c</p>'],
   ],
   'undo and redo': [
     ['<p>Oat|</p>', ' milk{Return}Tea{ctrl+z}{ctrl+z}', '<p>Oat milk</p>'],

@@ -4,7 +4,9 @@ import {
   contentsOf,
   formLines,
   isBlank,
+  isList,
   lineAt,
+  linesOf,
   nestedList,
   renameElement,
   selectedRange,
@@ -159,12 +161,18 @@ function changeByBackspace(text: HTMLElement): Change | undefined {
  */
 function changeByDelete(text: HTMLElement): Change | undefined {
   const found = paragraphBeforeCaret(text);
-  const below = found?.isAtEnd && found.line.nextElementSibling;
-  if (!below) return undefined;
+  if (!found?.isAtEnd) return undefined;
   const { line } = found;
-  const isSpare = !line.textContent && !(line.parentElement instanceof HTMLLIElement);
-  if (!isSpare && !(below instanceof HTMLHRElement)) return undefined;
-  return () => keepSelection(text, () => (isSpare ? line : below).remove());
+  const { parentElement: holder, nextElementSibling: below } = line;
+  const isSpare = !line.textContent && !(holder instanceof HTMLLIElement) && linesOf(text).at(-1) !== line;
+  if (!isSpare) {
+    return below instanceof HTMLHRElement ? () => keepSelection(text, () => below.remove()) : undefined;
+  }
+  return () =>
+    keepSelection(text, () => {
+      line.remove();
+      if (isList(holder) && !holder.childElementCount) holder.remove();
+    });
 }
 
 const changes: Readonly<Record<string, (text: HTMLElement) => Change | undefined>> = {
