@@ -89,9 +89,10 @@ export function renderBeltDetail(store: PlanStore, basis: BeltBasis): HTMLElemen
   return card;
 }
 
-/** Shows the hovered tasks in the card, unless the person is typing there. */
-export function hoverInDetail(tasks: readonly Task[]): void {
+/** Shows the hovered tasks in the card, unless the person is typing there. The selected task keeps its editor. */
+export function hoverInDetail(under: readonly Task[]): void {
   if (!shown || shown.card.contains(document.activeElement)) return;
+  const tasks = under.length === 1 && under[0]?.id === beltState.selectedId ? [] : under;
   if (tasks[0] === hovered[0] && tasks.length === hovered.length) return;
   hovered = tasks;
   shown.fill();

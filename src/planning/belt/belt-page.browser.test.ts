@@ -238,6 +238,7 @@ test('hovering a block redraws only the detail card, and not while the person ty
 
   block('Call').click();
   expect([title(), stage().element === element]).toEqual(['Call', true]);
+  block('Call').dispatchEvent(new PointerEvent('pointerenter'));
   const note = document.querySelector<HTMLTextAreaElement>('.pb-detail textarea');
   note?.focus();
   block('Buy milk').dispatchEvent(new PointerEvent('pointerenter'));
