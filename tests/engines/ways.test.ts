@@ -1,9 +1,18 @@
 import { inject, test } from 'vitest';
 import { standInKey } from '../../backend/local/stand-in-key.ts';
 import { handFiles } from '../kit/engines/files.ts';
+import type { Person } from '../kit/engines/person.ts';
 import { accountWith, newAddress, sitDown } from '../kit/engines/sit-down.ts';
 import { makeList, makeNote, makeTask } from '../kit/plans.ts';
 import { password, Visitor } from '../kit/visitor.ts';
+
+/** Goes to another page in the same tab. Told from outside to open one, WebKit now and then doesn't say that it has. */
+async function leave(me: Person): Promise<void> {
+  await me.run(() => {
+    location.href = '/terms';
+  });
+  await me.see('Terms of Service');
+}
 
 test('a newcomer signs up and writes, and nothing is lost when they close the tab in the middle of a word', async () => {
   const email = newAddress();
@@ -46,19 +55,12 @@ test('whoever leaves Orvane in the same tab right after writing finds everything
     await me.keys('Return');
     await me.find(`${title} › Mark done`);
   };
-  const leave = async () => {
-    // Told from outside to open an address there, WebKit now and then doesn't say that it has.
-    await me.run(() => {
-      location.href = '/terms';
-    });
-    await me.see('Terms of Service');
-  };
   await add('Water the plants');
-  await leave();
+  await leave(me);
   await me.open('/#tasks');
   await me.find('Water the plants › Mark done');
   await add('Call Ann');
-  await leave();
+  await leave(me);
   await me.back();
   await add('Bake bread');
   await me.openAnew('/#tasks');
@@ -186,7 +188,7 @@ test.each(['a window', 'a private window'])(
     });
     await me.press('📎 Attach');
     await me.find('[alt="tiles.png"]');
-    await me.open('/terms');
+    await leave(me);
     await me.open('/#notes');
     await me.press('The roof');
     await me.until('The picture', () =>
