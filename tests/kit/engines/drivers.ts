@@ -179,12 +179,26 @@ async function freePort(): Promise<number> {
   return port;
 }
 
+/** The fonts that were chosen for the tests, with the system's rules for what stands in for a missing one. */
+const fontsAndRules = (fonts: string) => `<fontconfig>
+<include>${fonts}</include>
+<include ignore_missing="yes">/etc/fonts/conf.d</include>
+</fontconfig>`;
+
 async function openWebKit({ env }: Desk): Promise<Driver> {
   const found = findWebKit();
   if (!found) throw new Error('WebKit is missing.');
   const port = await freePort();
-  // Without a graphics card, it draws nothing otherwise.
-  const webkitEnv = { ...env, WEBKIT_DISABLE_COMPOSITING_MODE: '1' };
+  const profile = await newProfile();
+  const fonts = join(profile, 'fonts.conf');
+  await writeFile(fonts, fontsAndRules(env.FONTCONFIG_FILE ?? '/etc/fonts/fonts.conf'));
+  const webkitEnv = {
+    ...env,
+    // If no font stands for `sans-serif`, it joins no lines of text.
+    FONTCONFIG_FILE: fonts,
+    // Without a graphics card, it draws nothing otherwise.
+    WEBKIT_DISABLE_COMPOSITING_MODE: '1',
+  };
   const driver = spawn(found.driver, [`--port=${port}`], { env: webkitEnv, stdio: 'ignore' });
   const call = async (method: string, path: string, body?: object): Promise<unknown> => {
     const request = { method, ...(body && { body: JSON.stringify(body) }) };
@@ -218,6 +232,7 @@ async function openWebKit({ env }: Desk): Promise<Driver> {
     async close() {
       await call('DELETE', session).catch(() => {});
       await end(driver);
+      await remove(profile);
     },
   };
 }
