@@ -107,4 +107,6 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     if (hasHold && event.cancelable) event.preventDefault();
   };
   target?.addEventListener('touchmove', keepStill, { signal, passive: false });
+  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
+  target?.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
 }

@@ -430,6 +430,9 @@ describe('creating an item at an empty time', () => {
     expect(isClickNext()).toBe(true);
     const draws = holdPointer(column(thursday), 'touch', [[30, hourY(10)]]);
     await vi.waitFor(() => expect(main.querySelector('.tg-ghost')).not.toBeNull());
+    const menu = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+    const mayOpen = column(thursday).dispatchEvent(menu);
+    expect(mayOpen, 'the browser may open its menu, which ends the touch').toBe(false);
     draws.move([30, hourY(11.2)]);
     draws.lift();
     expect(asked()).toEqual([['event', { date: thursday, start: '10:00', lengthMin: 90 }]]);

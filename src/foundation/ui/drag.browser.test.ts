@@ -320,6 +320,8 @@ test('a finger drags a row after a long press, otherwise it scrolls', async () =
 
   touch('touchstart', 10);
   await new Promise((rested) => setTimeout(rested, 520));
+  const menu = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
+  expect(button.dispatchEvent(menu), 'the browser may open its menu, which ends the touch').toBe(false);
   // The page redraws the row during the drag.
   first?.replaceWith(row('a'));
   touch('touchmove', 40);

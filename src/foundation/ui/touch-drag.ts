@@ -133,4 +133,6 @@ function follow(
     options,
   );
   target.addEventListener('touchcancel', () => finish(false), options);
+  // Otherwise, some browsers open their menu at a long press, and cancel the touch.
+  target.addEventListener('contextmenu', (event) => event.preventDefault(), options);
 }

@@ -99,9 +99,6 @@ export function bindBlockDrag(
       },
     });
   });
-  control.addEventListener('contextmenu', (event) => {
-    if (element.matches('.is-dragging')) event.preventDefault();
-  });
   control.addEventListener('click', () => {
     if (!isCarried) act.press();
     isCarried = false;
