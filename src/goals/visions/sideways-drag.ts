@@ -117,6 +117,8 @@ function followPress(element: HTMLElement, row: SidewaysRow, press: PointerEvent
   window.addEventListener('pointermove', onMove, over);
   window.addEventListener('pointerup', () => finish(true), over);
   window.addEventListener('pointercancel', () => finish(false), over);
+  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
+  window.addEventListener('contextmenu', (event) => event.preventDefault(), over);
 }
 
 /** Makes an element movable within its row, by mouse, by finger, and with Alt and the arrow keys. */

@@ -23,4 +23,6 @@ export function followPress(
       onEnd(type === 'pointerup');
     });
   }
+  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
+  window.addEventListener('contextmenu', (event) => event.preventDefault(), { signal: ending.signal });
 }
