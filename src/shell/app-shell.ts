@@ -5,7 +5,6 @@ import { localNotices } from '#device/notices.ts';
 import { loadAhead } from '#foundation/ahead-of-use.ts';
 import { todayKey } from '#foundation/dates.ts';
 import { removeStoredKey } from '#foundation/device-storage.ts';
-import { isSafari } from '#foundation/is-safari.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { hasServerPart } from '#foundation/server-address.ts';
 import { Reads, surroundings } from '#foundation/signals.ts';
@@ -71,15 +70,6 @@ function hideRepeatedTitle(screen: HTMLElement, barTitle: string): void {
 
 function isScrolled(scroller: HTMLElement): boolean {
   return scroller.scrollTop > 0;
-}
-
-/**
- * Safari first lays a page out without its new elements, because their style depends on the page's width. If the rest is
- * short, the scroll position is lost. So the prop has to be laid out before the page changes, and stays until the new
- * elements are. Other browsers can do without, which is faster.
- */
-function settleLayout(prop: HTMLElement): void {
-  if (isSafari && prop.isConnected) prop.getBoundingClientRect();
 }
 
 /** Draws the whole screen. Every drawing begins here, both at the start and after changes. */
@@ -286,16 +276,16 @@ export class AppShell extends ShellCore {
     // height, so that the scroll position isn't lost, and the browser must not scroll after one of the elements.
     const prop = makeDiv('page-prop');
     if (scrolled.length > 0) this.main.append(prop);
-    settleLayout(prop);
-    const placeParts = isAnew ? undefined : keepScrolledParts();
+    const { drawnRoute } = this;
+    const placeParts = keepScrolledParts(scrolled);
     this.main.style.overflowAnchor = 'none';
     try {
       if (isAnew || !this.#page.refresh()) this.#drawPage(scrolled);
       this.#finishTitle();
     } finally {
       this.main.style.removeProperty('overflow-anchor');
-      settleLayout(prop);
-      placeParts?.();
+      // Another page has its own places.
+      if (drawnRoute === this.drawnRoute) placeParts();
       prop.remove();
     }
     drawLayers(this);

@@ -11,11 +11,13 @@ if (isSafari) {
 }
 
 /**
- * Reads where lists and hours within the page are scrolled to. Returns a function that scrolls them there again after a
- * redraw: Safari first lays them out without their new elements, and they could have been too short for a moment.
+ * Reads where the page is scrolled to by `scrollers`, and lists and hours within it. Returns a function that scrolls them
+ * there again after a redraw. Safari first lays a page out without its new elements, because their style depends on the
+ * page's width, and all of these could be too short for a moment. Other browsers can do without, which is faster.
  */
-export function keepScrolledParts(): () => void {
-  const places = [...scrolledParts].map((part) => [part, part.scrollTop] as const);
+export function keepScrolledParts(scrollers: readonly Element[]): () => void {
+  const scrolled = isSafari ? [...scrollers, ...scrolledParts] : [];
+  const places = scrolled.map((part) => [part, part.scrollTop] as const);
   for (const [part, top] of places) if (top === 0) scrolledParts.delete(part);
   return () => {
     for (const [part, top] of places) if (part.scrollTop < top) part.scrollTop = top;
