@@ -64,6 +64,11 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
     ['<p>Milk</p><hr><p>|Tea</p>', '{BackSpace}', '<p>Milk</p><p>Tea</p>'],
     ['<ol><li>a</li><li>|b</li><li>c</li></ol>', '{BackSpace}{BackSpace}', '<ol><li>ab</li><li>c</li></ol>'],
     ['<ul><li>a<ul><li>|b</li></ul></li></ul>', '{BackSpace}', '<ul><li>a</li><li>b</li></ul>'],
+    [
+      '<ul class="chk"><li>[a]</li><li>b</li></ul>',
+      '{BackSpace}c',
+      '<ul class="chk"><li>c</li><li>b</li></ul>',
+    ],
   ],
   Delete: [
     ['<p>Milk|</p><h2>Tea</h2>', '{Delete}, ', '<p>Milk, Tea</p>'],
