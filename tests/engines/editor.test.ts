@@ -97,6 +97,7 @@ const cases: Readonly<Record<string, [start: string, presses: string, stored: st
       '<ul><li>c<ul><li>b</li></ul></li></ul>',
     ],
     ['<p>[Monday</p><p>]Rest</p>', 'Swim', '<p>Swim</p><p>Rest</p>'],
+    ['<p>[Monday</p><p>]Rest</p>', '{Return}Swim', '<p><br></p><p>Swim</p><p>Rest</p>'],
     ['<p>a[b</p><h1>c</h1><ul><li>d]e</li><li>f</li></ul>', 'x', '<p>axe</p><ul><li>f</li></ul>'],
   ],
   'copy, cut and paste': [

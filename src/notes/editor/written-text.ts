@@ -613,19 +613,20 @@ export class WrittenText implements DraftText, LeftText {
     } else {
       const kind = kindOfInput(event.inputType);
       this.history.before(kind, () => this.#moment());
-      const isTyped = event.inputType === 'insertText';
+      // A letter or a new line. The commands that do the same have the same names.
+      const isTyped = /^insert(Text|Paragraph)$/.test(event.inputType);
       if ((isTyped || kind === 'deleting') && !event.isComposing && spareNextLine(this.body)) {
         // Some browsers have chosen before this event which words they replace.
         event.preventDefault();
         this.change(() => {
           shortenSelection(this.body);
-          if (isTyped) document.execCommand('insertText', false, event.data ?? '');
+          if (isTyped) document.execCommand(event.inputType, false, event.data ?? '');
           else this.#deleteLines(isLineClicked);
         }, kind);
         return;
       }
       // Other inputs can keep the selected words, for example those that change a format.
-      const replaces = kind === 'typing' || kind === 'deleting' || event.inputType === 'insertParagraph';
+      const replaces = isTyped || kind === 'typing' || kind === 'deleting';
       if (replaces && !event.isComposing) shortenSelection(this.body);
     }
   }
