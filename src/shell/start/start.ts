@@ -18,6 +18,7 @@ import { afterToasts, showLightToast } from '#foundation/ui/toasts.ts';
 import { watchTips } from '#foundation/ui/tooltips.ts';
 import { NewerPlanError, newPlan } from '#plan/upgrade/upgrade.ts';
 import { AppShell } from '#shell/app-shell.ts';
+import { showFocusMovedByKeys } from '#shell/focus-by-keys.ts';
 import { letInFromDoor } from '#shell/gates/front-door.ts';
 import { appElement } from '#shell/gates/gate-page.ts';
 import {
@@ -25,8 +26,7 @@ import {
   openMenusByKey,
   openTimePickerOnClick,
   scrollOverNumbers,
-  showFocusMovedByKeys,
-} from '#shell/native-pickers.ts';
+} from '#shell/native-fields.ts';
 import { applyPreferences, followThemeHours } from '#shell/preferences.ts';
 import { captureErrors } from '#shell/usage/error-capture.ts';
 import { startSiteAnalytics } from '#shell/usage/site-analytics.ts';

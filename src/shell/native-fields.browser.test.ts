@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { buildElement } from '#foundation/ui/element.ts';
-import { growFields, openTimePickerOnClick } from './native-pickers.ts';
+import { growFields, openTimePickerOnClick } from './native-fields.ts';
 
 test('a finger anywhere in an empty time field opens its picker, and with a mouse one types there', async () => {
   const show = vi.spyOn(HTMLInputElement.prototype, 'showPicker').mockImplementation(() => {
