@@ -1,10 +1,9 @@
-import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { PlanStore } from '#store/plan-store.ts';
-import { signedIn } from '../account.ts';
-import { makeNote, makePlan } from '../plans.ts';
+import { makeNote } from '../plans.ts';
 import type { Engine } from './drivers.ts';
 import { Person } from './person.ts';
+import { accountWith } from './sit-down.ts';
 
 declare const orvane: { store: PlanStore };
 
@@ -73,16 +72,7 @@ export class Writer {
   }
 
   static async sitDown(engine: Engine, site: string): Promise<Writer> {
-    const stored = {
-      ...(await signedIn(`writer.${randomUUID()}@example.org`, site)),
-      'orvane.remindersOff.v1': 'yes',
-      'orvane.data.v1': JSON.stringify(
-        makePlan({
-          settings: { betaNoticeSeen: true, calendarInviteSeen: true },
-          notes: [makeNote('Draft', { body: 'Text' })],
-        }),
-      ),
-    };
+    const stored = await accountWith({ notes: [makeNote('Draft', { body: 'Text' })] });
     const me = await Person.sitDown(engine, site, { width: 800, height: 600 });
     await me.remember(stored);
     await me.open('/#notes');
