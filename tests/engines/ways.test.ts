@@ -1,4 +1,5 @@
-import { inject, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
+import type { PlanStore } from '#store/plan-store.ts';
 import { standInKey } from '../../backend/local/stand-in-key.ts';
 import { handFiles } from '../kit/engines/files.ts';
 import type { Person } from '../kit/engines/person.ts';
@@ -13,6 +14,8 @@ async function leave(me: Person): Promise<void> {
   });
   await me.see('Terms of Service');
 }
+
+declare const orvane: { store: PlanStore };
 
 test('a newcomer signs up and writes, and nothing is lost when they close the tab in the middle of a word', async () => {
   const email = newAddress();
@@ -78,6 +81,23 @@ test('a task is written, done, and open again after Undo', async () => {
   await me.find('Water the plants › Mark not done');
   await me.keys('ctrl+z');
   await me.find('Water the plants › Mark done');
+});
+
+test('a long page stays where it is scrolled to when a task is added elsewhere', async () => {
+  const tasks = Array.from({ length: 30 }, (_, at) => makeTask(`Task ${at}`));
+  const me = await sitDown('/#tasks', { stored: await accountWith({ tasks }) });
+  await me.find('Task 29');
+  const places = await me.run(async () => {
+    const placeNow = () => document.querySelector('main')?.scrollTop;
+    const before = placeNow();
+    orvane.store.addTask('Water the plants');
+    while (!document.querySelector('main')?.textContent.includes('Water the plants')) {
+      await new Promise(requestAnimationFrame);
+    }
+    return [before, placeNow()];
+  });
+  expect(places[0]).toBeGreaterThan(0);
+  expect(places[1]).toBe(places[0]);
 });
 
 test('a long list scrolls as long as a dragged task rests at its lower edge', async () => {
