@@ -3,7 +3,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 
 /** The title of a row, which opens the item that the row is about. */
 export function rowTitle(title: string, open: () => void): HTMLButtonElement {
-  return makeButton('decision-row-title', open, title);
+  return makeButton('decision-row-title', open, makeSpan('decision-row-name', title));
 }
 
 /** A row about something that needs a decision: its title, a few words about it, and buttons. */

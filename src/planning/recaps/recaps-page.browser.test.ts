@@ -148,9 +148,9 @@ test('on a phone, no other button comes to the place of a section’s last answe
   expect(button('To the end').getBoundingClientRect().top).toBeGreaterThan(answers?.bottom ?? 844);
 });
 
-test('on a phone, the next task has its answers at the same place, also if only one of the two has a note', async () => {
+test('on a phone, the next task has its answers at the same place, also if only one of the two has a note and a long title', async () => {
   await beOnPhone();
-  const tasks = [makeTask('Idea', { deadline: '2026-03-06' }), makeTask('Old thing')];
+  const tasks = [makeTask('Idea '.repeat(40), { deadline: '2026-03-06' }), makeTask('Old thing')];
   openRoomPage(storeWith(['inbox'], { tasks }), 'recaps');
   press('Start Daily close');
   const [first, second] = [...document.querySelectorAll('.decision-row')].map((row) => {
