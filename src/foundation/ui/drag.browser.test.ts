@@ -309,7 +309,7 @@ test('a finger drags a row after a long press, otherwise it scrolls', async () =
   const touch = (type: string, y: number) => {
     const at = new Touch({ identifier: 1, target: button, clientX: 20, clientY: y });
     const touches = type === 'touchend' ? [] : [at];
-    button.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+    return button.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
   };
   const { top, bottom } = last.getBoundingClientRect();
 
@@ -322,6 +322,7 @@ test('a finger drags a row after a long press, otherwise it scrolls', async () =
   await new Promise((rested) => setTimeout(rested, 520));
   const menu = new MouseEvent('contextmenu', { bubbles: true, cancelable: true });
   expect(button.dispatchEvent(menu), 'the browser may open its menu, which ends the touch').toBe(false);
+  expect(touch('touchmove', 14), 'the page may scroll during the drag').toBe(false);
   // The page redraws the row during the drag.
   first?.replaceWith(row('a'));
   touch('touchmove', 40);

@@ -109,14 +109,16 @@ function follow(
     const [now] = event.touches;
     if (!now || event.touches.length > 1) return finish(false);
     const point = { x: now.clientX, y: now.clientY };
+    const isHeld = event.timeStamp - since >= holdMs && event.cancelable;
+    // Firefox scrolls the page during the whole drag, unless this is prevented from the first movement on.
+    if (isHeld) event.preventDefault();
     if (!drag) {
       if (Math.hypot(point.x - start.x, point.y - start.y) < swipeLockPx) return;
       // An early movement is scrolling or swiping.
-      if (event.timeStamp - since < holdMs || !event.cancelable) return finish(false);
+      if (!isHeld) return finish(false);
       dragged.begin();
       drag = new FingerDrag(dragged.element, box, start);
     }
-    event.preventDefault();
     event.stopImmediatePropagation();
     drag.move(point);
   };
