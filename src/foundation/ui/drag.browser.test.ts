@@ -94,6 +94,9 @@ test('what comes into a row of columns over its edge only scrolls it when it is 
   const beside = row('beside');
   document.body.append(beside);
   const letGo = dragOver(beside, strip, { x: 0.99 });
+  strip.dispatchEvent(new DragEvent('dragenter'));
+  // Firefox does this by itself at every edge.
+  strip.scrollLeft = 20;
   const places = [];
   for (const clientX of [290, 150, 290]) {
     strip.dispatchEvent(new DragEvent('dragover', { clientX, clientY: 80 }));

@@ -121,6 +121,18 @@ function scrollColumns(start: DragEvent): void {
     at = event;
   };
   document.addEventListener('dragover', onMove, options);
+  // Firefox also scrolls a row whose edge is only passed, and everything would land beside the place that was meant.
+  const places = new Map<EventTarget | null, number>();
+  const onEnter = (event: DragEvent) => {
+    for (const row of event.composedPath())
+      if (row instanceof Element && !places.has(row)) places.set(row, row.scrollLeft);
+  };
+  const onScroll = ({ target }: Event) => {
+    const place = places.get(target);
+    if (target instanceof Element && place !== undefined && !entered.has(target)) target.scrollLeft = place;
+  };
+  document.addEventListener('dragenter', onEnter, options);
+  document.addEventListener('scroll', onScroll, options);
   const end = () => ended.abort();
   for (const type of ['drop', 'dragend']) document.addEventListener(type, end, options);
   // As above, some drags only end with this.
