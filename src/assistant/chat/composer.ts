@@ -4,16 +4,11 @@ import { assistantChat } from '#cloud/assistant/assistant-chat.ts';
 import { buildElement } from '#foundation/ui/element.ts';
 import { followChanges } from '#foundation/ui/redraw.ts';
 
-function fitHeight(field: HTMLTextAreaElement): void {
-  field.style.height = 'auto';
-  const { scrollHeight, clientHeight, offsetHeight } = field;
-  // A hidden field has no height.
-  if (scrollHeight > 0) field.style.height = `${scrollHeight + offsetHeight - clientHeight}px`;
-}
-
 function showDraftIn(field: HTMLTextAreaElement): void {
-  if (field.value !== assistantChat.draft) field.value = assistantChat.draft;
-  fitHeight(field);
+  if (field.value === assistantChat.draft) return;
+  field.value = assistantChat.draft;
+  // Where the browser doesn't fit the field to its text, it still has the height of what was typed before.
+  field.style.height = '';
 }
 
 /** Updates all message fields on the page to the current draft. */
@@ -50,19 +45,14 @@ export function renderComposer({
       assistantChat.draft = field.value;
       showDraft();
     },
-    // The field may have been hidden until now, so its height couldn't be measured.
-    onFocus: () => fitHeight(field),
     onKeyDown: (event) => {
       if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
       event.preventDefault();
       send();
     },
   });
-  requestAnimationFrame(() => fitHeight(field));
   // A message that couldn't be sent becomes the draft again.
-  followChanges(field, () => {
-    if (field.value !== assistantChat.draft) showDraftIn(field);
-  });
+  followChanges(field, () => showDraftIn(field));
   return buildElement(
     'form',
     {
