@@ -97,7 +97,9 @@ test('phones don’t zoom in on fields, whose text is large enough', async () =>
   const page = await openSamplePlan(tourDevices.phone);
   const smallFields = () =>
     page.evaluate(() => {
-      const fields = [...document.querySelectorAll('[type="text"], textarea, [contenteditable="true"]')];
+      // The code of the window may still be loading, while the page behind it has fields of its own.
+      const inWindow = '[role="dialog"] :is([type="text"], textarea, [contenteditable="true"])';
+      const fields = [...document.querySelectorAll(inWindow)];
       const isSmall = (field: Element) => Number.parseFloat(getComputedStyle(field).fontSize) < 16;
       return { shown: fields.length > 0, small: fields.filter(isSmall).map(({ className }) => className) };
     });
