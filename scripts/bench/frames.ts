@@ -48,6 +48,8 @@ function move(page: Page, { pointer, gestures }: Scene, name: string): Promise<v
               isPrimary: true,
               pressure: 0.5,
               buttons: 1,
+              // A movement changes no button.
+              button: type === 'pointermove' ? -1 : 0,
             }),
           ),
       };
