@@ -5,6 +5,7 @@ import { buildElement, type Child, makeButton, makeDiv, makeSpan } from '#founda
 import { type CleanupCandidate, type CleanupKind, cleanupReason } from '#plan/planning/clean-up.ts';
 import { doWithUndo } from '#planning/decisions/decide.ts';
 import { quietButton, renderDecisionChips, taskPlaceLabel } from '#planning/decisions/decision-chips.ts';
+import { rowTitle } from '#planning/decisions/decision-row.ts';
 import { laterDecision } from '#planning/decisions/decision-state.ts';
 import { openScreen } from '#shell/openers.ts';
 import type { PlanStore } from '#store/plan-store.ts';
@@ -67,7 +68,7 @@ export function renderTaskCard(
     buildElement(
       'h2',
       null,
-      makeButton('clean-up-title', () => openScreen('openTaskWindow', store, id), title),
+      rowTitle(title, () => openScreen('openTaskWindow', store, id)),
     ),
     place.length > 0 && makeDiv('clean-up-place', place.join(' · ')),
     isStale && buildElement('p', { class: 'clean-up-question' }, staleQuestion(candidate)),

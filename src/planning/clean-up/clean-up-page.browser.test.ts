@@ -223,7 +223,7 @@ test('on a phone, the answers stay at the same place, where the card for all old
     await page.viewport(1200, 800);
   });
   const home = { listId: 'l-home' };
-  const long = left('Ask Dana which of the two mock exams she liked best', '2026-06-14', home);
+  const long = left('Ask Dana which mock exam she liked best. '.repeat(4), '2026-06-14', home);
   const tasks = [long, left('Second', '2026-06-12', home), ...old];
   openRoomPage(makeStore({ lists: [makeList('Home')], tasks }), 'reviewnow');
   const places = ['Today', 'Tomorrow'].map((answer) => button(answer).getBoundingClientRect());
@@ -232,7 +232,7 @@ test('on a phone, the answers stay at the same place, where the card for all old
       const there = document.elementFromPoint(x + width / 2, y + height / 2);
       return there?.textContent;
     });
-  const height = () => document.querySelector('.clean-up-title')?.clientHeight ?? 0;
+  const height = () => document.querySelector('.decision-row-title')?.clientHeight ?? 0;
   const two = height();
   press('Skip');
   expect(height()).toBeLessThan(two);
