@@ -79,7 +79,10 @@ export function deleteSelectedText(text: HTMLElement): void {
  */
 export function takeLineEnd(text: HTMLElement): void {
   const [start, end] = getSelectionOffsets(text);
-  if (start < end && countedText(text)[end] === '\n') setSelectionOffsets(text, start, end + 1);
+  const words = countedText(text);
+  // An empty line below has such an end, too.
+  const isLeftOut = start < end && words[end - 1] !== '\n' && words[end] === '\n';
+  if (isLeftOut) setSelectionOffsets(text, start, end + 1);
 }
 
 /**

@@ -87,7 +87,7 @@ test('a break that a browser leaves at the end of a line is not saved as an empt
 });
 
 test('a line that was selected by a triple click is replaced without joining the next one', async () => {
-  write('<h2>Monday</h2><p>Call Ann</p><p>Rest</p>');
+  write('<h2>Monday</h2><p>Call Ann</p><p><br></p><p>Rest</p>');
   const line = (at: number) => body().children[at] as HTMLElement;
   await userEvent.tripleClick(line(0));
   await keys('Tuesday');
@@ -95,7 +95,7 @@ test('a line that was selected by a triple click is replaced without joining the
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', 'Swim\n\n');
   body().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
-  expect(stored()).toBe('<h2>Tuesday</h2><p>Swim</p><p>Rest</p>');
+  expect(stored()).toBe('<h2>Tuesday</h2><p>Swim</p><p><br></p><p>Rest</p>');
 });
 
 describe('while others write in the same text', () => {
