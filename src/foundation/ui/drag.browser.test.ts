@@ -89,23 +89,27 @@ function showColumns(): HTMLElement {
   return strip;
 }
 
-test('what comes into a row of columns over its edge only scrolls it when it is back there', async () => {
-  const strip = showColumns();
-  const beside = row('beside');
-  document.body.append(beside);
-  const letGo = dragOver(beside, strip, { x: 0.99 });
-  strip.dispatchEvent(new DragEvent('dragenter'));
-  // Firefox does this by itself at every edge.
-  strip.scrollLeft = 20;
-  const places = [];
-  for (const clientX of [290, 150, 290]) {
-    strip.dispatchEvent(new DragEvent('dragover', { clientX, clientY: 80 }));
-    await new Promise<void>(afterTwoFrames);
-    places.push(Math.sign(strip.scrollLeft));
-  }
-  letGo();
-  expect(places).toEqual([0, 0, 1]);
-});
+test.each(['long', 'short'])(
+  'what comes into a row of %s columns over its edge only scrolls it when it is back there',
+  async (length) => {
+    const strip = showColumns();
+    if (length === 'short') for (const part of strip.querySelectorAll('.long')) part.remove();
+    const beside = row('beside');
+    document.body.append(beside);
+    const letGo = dragOver(beside, strip, { x: 0.99 });
+    strip.dispatchEvent(new DragEvent('dragenter'));
+    const places = [];
+    for (const clientX of [290, 150, 290]) {
+      // Firefox does this by itself at every edge, and Chromium with short columns.
+      if (clientX === 290) strip.scrollLeft = 20;
+      strip.dispatchEvent(new DragEvent('dragover', { clientX, clientY: 80 }));
+      await new Promise<void>(afterTwoFrames);
+      places.push(Math.sign(strip.scrollLeft));
+    }
+    letGo();
+    expect(places).toEqual([0, 0, 1]);
+  },
+);
 
 test('nothing is looked for under the pointer after something was kept from being dragged', async () => {
   const strip = showColumns();

@@ -86,12 +86,14 @@ export function scrollAround(entered: Set<EventTarget>, { x, y }: Point, from?: 
   for (let at = near; at; at = at.parentElement) {
     const { overflowX, overflowY } = getComputedStyle(at);
     const isWide = scrolls(overflowX) && at.scrollWidth > at.clientWidth;
-    if (isWide && !isInnermost) {
+    if (isWide) {
       const { left, right } = at.getBoundingClientRect();
-      const before = at.scrollLeft;
       if (!stepAt(x, left, right)) entered.add(at);
-      if (entered.has(at)) scrollAcross(at, stepAt(x, left, right, from?.x));
-      return at.scrollLeft !== before;
+      if (!isInnermost) {
+        const before = at.scrollLeft;
+        if (entered.has(at)) scrollAcross(at, stepAt(x, left, right, from?.x));
+        return at.scrollLeft !== before;
+      }
     }
     if (isWide || (scrolls(overflowY) && at.scrollHeight > at.clientHeight)) isInnermost = false;
   }
