@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { onLoadTrouble } from '#foundation/load-patiently.ts';
-import { drawnLate } from './late.ts';
+import { calledLate, drawnLate } from './late.ts';
 import { followedDiv, part } from './parts.ts';
 import { drawNow } from './redraw.ts';
+import { closeWithPage } from './windows.ts';
 
 const here = async () => (name: string) => new Text(`${name} is here`);
 
@@ -50,4 +51,17 @@ test('loading is retried until it succeeds, immediately when the device is onlin
   dispatchEvent(new Event('online'));
   await expect.poll(() => place.textContent).toBe('The clock is here');
   expect(tell.mock.lastCall).toEqual([false]);
+});
+
+test('of the windows that are called while their code is loading, only the last opens, and none on another page', async () => {
+  const open = vi.fn();
+  const press = (name: string) => calledLate(async () => open)(name);
+  const loaded = () => new Promise((resolve) => setTimeout(resolve, 20));
+  press('Milk');
+  closeWithPage();
+  await loaded();
+  expect(open).not.toHaveBeenCalled();
+  for (const name of ['Milk', 'Bread', 'Bread']) press(name);
+  await loaded();
+  expect(open.mock.calls).toEqual([['Bread']]);
 });

@@ -1,6 +1,7 @@
 import './windows.css';
 import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
+import { forgetLateWindow } from './late.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
 
@@ -131,6 +132,7 @@ export function closeWindows(isToClose: (options: WindowOptions) => boolean = ()
 
 /** Closes everything because the page is left. The focus then belongs to the next page. */
 export function closeWithPage(): void {
+  forgetLateWindow();
   for (const entry of [...open].reverse()) {
     entry.opener = undefined;
     entry.close();
