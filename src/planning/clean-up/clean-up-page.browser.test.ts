@@ -187,7 +187,7 @@ test.each([
   [1200, false],
   [390, true],
 ])(
-  'with a width of %i px, the question about a postponed task is where the answers before were',
+  'with a width of %i px, answers stay at their place below a long title, and give it to the question about a postponed task',
   async (width, isPhone) => {
     await page.viewport(width, 844);
     document.documentElement.classList.toggle('is-phone', isPhone);
@@ -196,10 +196,14 @@ test.each([
       await page.viewport(1200, 800);
     });
     const paint = left('Paint', '2026-09-01', { createdAt: '2025-12-24T09:00:00.000Z' });
-    openRoomPage(makeStore({ tasks: [...recent.slice(0, 1), paint] }), 'reviewnow');
-    const answers = document.querySelector('.decision-answers')?.getBoundingClientRect();
+    const long = left('Ask Dana which mock exam she liked best. '.repeat(9), '2026-06-14');
+    openRoomPage(makeStore({ tasks: [long, ...recent.slice(0, 1), paint] }), 'reviewnow');
+    const bottom = () => document.querySelector('.decision-answers')?.getBoundingClientRect().bottom ?? 844;
+    const before = bottom();
     press('Skip');
-    expect(button('Someday').getBoundingClientRect().top).toBeGreaterThan(answers?.bottom ?? 844);
+    expect([shown()[0], bottom()]).toEqual(['Third', before]);
+    press('Skip');
+    expect(button('Someday').getBoundingClientRect().top).toBeGreaterThan(before);
   },
 );
 
