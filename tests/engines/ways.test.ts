@@ -4,7 +4,7 @@ import { standInKey } from '../../backend/local/stand-in-key.ts';
 import { handFiles } from '../kit/engines/files.ts';
 import type { Person } from '../kit/engines/person.ts';
 import { accountWith, newAddress, sitDown } from '../kit/engines/sit-down.ts';
-import { makeList, makeNote, makeTask } from '../kit/plans.ts';
+import { makeGoal, makeList, makeNote, makeTask } from '../kit/plans.ts';
 import { password, Visitor } from '../kit/visitor.ts';
 
 /** Goes to another page in the same tab. Told from outside to open one, WebKit now and then doesn't say that it has. */
@@ -120,6 +120,18 @@ test('in a menu that was opened with the mouse, one sees where the arrow keys ar
   await me.find('[role="menu"] › [role^="menuitem"]');
   await me.keys('Down');
   await me.find('[role^="menuitem"]:focus-visible');
+});
+
+test('the press that leaves a field which was written in opens the menu below it', async () => {
+  const stored = await accountWith({ goals: [makeGoal('Run a marathon')] });
+  const me = await sitDown('/#goals', { stored });
+  await me.press('Run a marathon');
+  await me.press('Edit');
+  await me.press('Finish line');
+  await me.type('42 km');
+  await me.press('Type');
+  await me.keys('Up', 'Return');
+  await me.find('Unit');
 });
 
 test('several tasks are selected with Ctrl and done at once, and open again after one Undo', async () => {

@@ -41,9 +41,13 @@ function onRelease(): void {
 }
 
 /**
- * The release of a press that opened a drop-down menu may not be reported either, because the browser's own menu
- * consumes it. So choosing an option ends the press.
+ * A press that opened a drop-down menu lasts until an option is chosen, because a redraw would close the menu. Most
+ * browsers don't report its release at all, but Firefox does, while the menu is open.
  */
+function onUp({ target }: Event): void {
+  if (!(target instanceof HTMLSelectElement)) onRelease();
+}
+
 function onChoice({ target }: Event): void {
   if (target instanceof HTMLSelectElement) onRelease();
 }
@@ -75,7 +79,7 @@ if (typeof document !== 'undefined') {
   // too.
   for (const type of ['pointerdown', 'mousedown'] as const) document.addEventListener(type, onPress, true);
   for (const type of ['pointerup', 'mouseup', 'drop', 'dragend'] as const) {
-    document.addEventListener(type, onRelease, true);
+    document.addEventListener(type, onUp, true);
   }
   document.addEventListener('change', onChoice, true);
   document.addEventListener('pointercancel', onCancel, true);
