@@ -70,6 +70,17 @@ test('whoever leaves Orvane in the same tab right after writing finds everything
   for (const title of ['Water the plants', 'Call Ann', 'Bake bread']) await me.find(`${title} › Mark done`);
 });
 
+test('a new name is kept when Back closes the window in which it is being written', async () => {
+  const me = await sitDown('/#tasks', { stored: await accountWith({ tasks: [makeTask('Call Ann')] }) });
+  await me.press('Call Ann');
+  await me.press('[role="dialog"] › Call Ann');
+  await me.keys('End');
+  await me.type(' and Bo');
+  await me.rest();
+  await me.back();
+  await me.find('Call Ann and Bo › Mark done');
+});
+
 test('a task is written, done, and open again after Undo', async () => {
   const me = await sitDown('/#tasks', { stored: await accountWith() });
   await me.find('Add a task');

@@ -202,6 +202,8 @@ export function openWindow(options: WindowOptions): OpenWindow {
     const { activeElement, body } = document;
     const hadFocus = layer.contains(activeElement) || (backdrop && activeElement === body);
     onClosing?.();
+    // Leaving a field saves it, but only Chromium says that a removed one is left.
+    if (activeElement instanceof HTMLElement && layer.contains(activeElement)) activeElement.blur();
     layer.remove();
     if (isReplaced) return;
     if (hadFocus) (returnFocus ?? giveFocusBack)(entry.opener && (written ?? entry.opener));
