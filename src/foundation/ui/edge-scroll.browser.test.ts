@@ -17,9 +17,11 @@ test('the page scrolls fast only at the very edge, so that one can aim at what i
   expect(steps).toEqual([0, 1, 5, 18]);
 });
 
-test('columns keep scrolling while a finger rests in the margin of the page beside them', () => {
+test('columns keep scrolling while a finger rests beside them, in the margin of their card or of the page', () => {
   const columns = makeDiv('', makeDiv(''));
-  const page = makeDiv('', columns);
+  const card = makeDiv('', columns);
+  const page = makeDiv('', card);
+  Object.assign(card.style, { border: '1px solid', padding: '0 16px' });
   Object.assign(page.style, { position: 'fixed', inset: '0 0 auto', padding: '0 32px' });
   Object.assign(columns.style, { height: '400px', overflowX: 'auto' });
   if (columns.firstElementChild instanceof HTMLElement) {
@@ -27,13 +29,13 @@ test('columns keep scrolling while a finger rests in the margin of the page besi
   }
   document.body.append(page);
   columns.scrollLeft = 1000;
-  const went = [innerWidth - 3, 3].map((x) => {
+  const went = [innerWidth - 3, innerWidth - 46, 46, 3].map((x) => {
     const before = columns.scrollLeft;
     scrollAtEdge({ x, y: 50 });
     return Math.sign(columns.scrollLeft - before);
   });
   page.remove();
-  expect(went).toEqual([1, -1]);
+  expect(went).toEqual([1, 1, -1, -1]);
 });
 
 test('over a bar that stays at the top or bottom, and just below one, the page scrolls as it does at its edge', () => {

@@ -57,19 +57,20 @@ export function edgeScroller(start: Point, scroll = scrollAtEdge): (at: Point) =
 
 /**
  * The element at a point, or what is beside the point if it lies in the padding of an element. So a finger in the
- * margin of a page counts as being at the edge of what the page contains.
+ * margin of a page, or of a card on it, counts as being at the edge of what these contain.
  */
 function elementNear(x: number, y: number): Element | null {
   const at = document.elementFromPoint(x, y);
   if (!at) return null;
   const { left, right } = at.getBoundingClientRect();
   const { paddingLeft, paddingRight } = getComputedStyle(at);
-  const start = left + Number.parseFloat(paddingLeft);
-  const end = right - Number.parseFloat(paddingRight);
+  const start = left + at.clientLeft + Number.parseFloat(paddingLeft);
+  const end = right - at.clientLeft - Number.parseFloat(paddingRight);
   if (x >= start && x < end) return at;
-  const beside = document.elementFromPoint(x < start ? start + 1 : end - 1, y);
+  const inside = x < start ? start + 1 : end - 1;
+  const beside = document.elementFromPoint(inside, y);
   // A column whose content begins beyond the edge of its row is itself what is near.
-  return beside && at.contains(beside) ? beside : at;
+  return beside && beside !== at && at.contains(beside) ? elementNear(inside, y) : at;
 }
 
 const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scroll';
