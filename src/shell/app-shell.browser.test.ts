@@ -66,16 +66,13 @@ test('a redraw keeps the scroll position and the focus, and a new page starts at
   await expect.poll(() => document.querySelector('.spoken')?.textContent).toBe('All notes');
 });
 
-test("leaving the page is confirmed first while the device can't save anything, and who stays writes on", async () => {
+test("leaving the page is confirmed first while the device can't save anything", () => {
   const { store } = start('week');
-  const field = document.querySelector('input');
-  field?.focus();
   const isAsked = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }));
   expect(isAsked()).toBe(false);
   store.saveError = 'No room left';
   vi.spyOn(store, 'flushSync').mockReturnValue();
   expect(isAsked()).toBe(true);
-  await expect.poll(() => document.activeElement).toBe(field);
 });
 
 test('leaving a field causes a single redraw, which includes the change to the field', () => {

@@ -186,11 +186,12 @@ export class AppShell extends ShellCore {
       save();
     };
     addEventListener('pagehide', leave);
-    // In Firefox, this can be the last moment, see `beforePageEnds`. The browser asks the person to stay if neither the
-    // device nor the account has the latest changes.
     addEventListener('beforeunload', (event) => {
-      leave();
+      save();
+      // The browser asks the person to stay if neither the device nor the account has the latest changes. Whoever stays
+      // goes on writing. Otherwise, this can be the last moment in Firefox, see `beforePageEnds`.
       if (this.store.saveError !== undefined && !isAllInAccount(this)) event.preventDefault();
+      else leave();
     });
     document.addEventListener('visibilitychange', () => {
       if (document.visibilityState === 'hidden') leave();

@@ -36,8 +36,8 @@ export function afterFocusMoved(action: () => void, withPage = action): void {
 }
 
 /**
- * Leaves the focused field because the page is being hidden or closed, which saves the typed text. If the page stays or
- * becomes visible again, the field gets the focus back, or the one that has replaced it in a redraw.
+ * Leaves the focused field because the page is being hidden or closed, which saves the typed text. If the page becomes
+ * visible again, the field gets the focus back, or the one that has replaced it in a redraw.
  */
 export function leaveFieldWithPage(): void {
   const field = document.activeElement;
@@ -63,6 +63,4 @@ export function leaveFieldWithPage(): void {
   };
   document.addEventListener('visibilitychange', focusAgain, back);
   addEventListener('pageshow', focusAgain, back);
-  // The browser may have asked the person whether to leave.
-  setTimeout(focusAgain);
 }
