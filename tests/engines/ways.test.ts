@@ -143,6 +143,14 @@ test('the press that leaves a field which was written in opens the menu below it
   await me.press('Type');
   await me.keys('Up', 'Return');
   await me.find('Unit');
+  // Left without a choice, it no longer holds back what comes from elsewhere.
+  await me.press('Type');
+  await me.keys('Escape');
+  await me.run(() => {
+    for (const goal of orvane.store.data.goals) orvane.store.edit(goal).title = 'Run two marathons';
+    orvane.store.commit();
+  });
+  await me.see('Run two marathons');
 });
 
 test('several tasks are selected with Ctrl and done at once, and open again after one Undo', async () => {

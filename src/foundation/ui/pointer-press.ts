@@ -41,14 +41,15 @@ function onRelease(): void {
 }
 
 /**
- * A press that opened a drop-down menu lasts until an option is chosen, because a redraw would close the menu. Most
- * browsers don't report its release at all, but Firefox does, while the menu is open.
+ * A press that opened a drop-down menu lasts until the menu closes, because a redraw would close it. Firefox reports the
+ * end of the press already before, but only as a mouse event.
  */
-function onUp({ target }: Event): void {
-  if (!(target instanceof HTMLSelectElement)) onRelease();
+function onUp({ type, target }: Event): void {
+  if (type !== 'mouseup' || !(target instanceof HTMLSelectElement)) onRelease();
 }
 
-function onChoice({ target }: Event): void {
+/** The press that closes a drop-down menu may not be reported, but the choice is, and so is a key. */
+function onMenuClosed({ target }: Event): void {
   if (target instanceof HTMLSelectElement) onRelease();
 }
 
@@ -81,7 +82,7 @@ if (typeof document !== 'undefined') {
   for (const type of ['pointerup', 'mouseup', 'drop', 'dragend'] as const) {
     document.addEventListener(type, onUp, true);
   }
-  document.addEventListener('change', onChoice, true);
+  for (const type of ['change', 'keyup'] as const) document.addEventListener(type, onMenuClosed, true);
   document.addEventListener('pointercancel', onCancel, true);
   document.addEventListener('pointermove', onMove, true);
   document.addEventListener('dragstart', onDragStart, true);
