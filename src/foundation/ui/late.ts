@@ -2,6 +2,7 @@ import { aheadOfUse } from '#foundation/ahead-of-use.ts';
 import { loadPatiently } from '#foundation/load-patiently.ts';
 import { Signal } from '#foundation/signals.ts';
 import { buildElement } from './element.ts';
+import { openWhenLoaded } from './windows.ts';
 
 interface LateOptions {
   /** Whether few people need it. It is then loaded only when it is first used, not in the background. */
@@ -53,18 +54,9 @@ export function drawnLate<Given extends unknown[], Drawn>(
   };
 }
 
-/** The window that the person wants to see, known by what it was called with. */
-let wanted: unknown;
-
-/** Leaves out the window whose code is still being loaded, because its page is left. */
-export function forgetLateWindow(): void {
-  wanted = undefined;
-}
-
 /**
  * Makes a function that opens a window callable from the start, although it is loaded in the background. Once it is
- * loaded, calls run immediately, within the same press: phones only let a field get the focus during a press. Until
- * then, only the last call counts.
+ * loaded, calls run immediately, within the same press: phones only let a field get the focus during a press.
  */
 export function calledLate<Given extends unknown[]>(
   load: () => Promise<(...given: Given) => void>,
@@ -75,8 +67,7 @@ export function calledLate<Given extends unknown[]>(
     return call;
   });
   return (...given) => {
-    wanted = given;
     if (call) call(...given);
-    else void begin().then((loaded) => wanted === given && loaded(...given));
+    else openWhenLoaded(begin().then((loaded) => () => loaded(...given)));
   };
 }

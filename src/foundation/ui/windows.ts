@@ -1,7 +1,6 @@
 import './windows.css';
 import { giveFocusBack, holdTab, leaveField, leaveFieldFor, noteOpener } from './focus.ts';
 import { type ControlIdentity, standInFor } from './focus-after-redraw.ts';
-import { forgetLateWindow } from './late.ts';
 import { pushOverlayHistory } from './overlay-history.ts';
 import { endPressHere, onPressBeside } from './pointer-press.ts';
 
@@ -132,7 +131,7 @@ export function closeWindows(isToClose: (options: WindowOptions) => boolean = ()
 
 /** Closes everything because the page is left. The focus then belongs to the next page. */
 export function closeWithPage(): void {
-  forgetLateWindow();
+  loading = undefined;
   for (const entry of [...open].reverse()) {
     entry.opener = undefined;
     entry.close();
@@ -178,8 +177,18 @@ function holdBack(entry: Entry): void {
   entry.releaseBack = release;
 }
 
+/** What the person has asked for last, if its code isn't there yet. */
+let loading: Promise<() => void> | undefined;
+
+/** Opens a window as soon as it is loaded, unless another one was opened or asked for since, or its page was left. */
+export function openWhenLoaded(load: Promise<() => void>): void {
+  loading = load;
+  void load.then((open) => loading === load && open());
+}
+
 /** Opens a window in front of everything that is open. */
 export function openWindow(options: WindowOptions): OpenWindow {
+  loading = undefined;
   const { box, backdrop, anchor, focus = box, kind, onClosing, returnFocus, onClose } = options;
   const layer = backdrop ?? box;
   const replaced = kind === undefined ? undefined : open.find((other) => other.options.kind === kind);
