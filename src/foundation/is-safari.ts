@@ -1,2 +1,2 @@
-/** Whether this is Safari, which lays pages out, and drags over them, in another way than the others. */
+/** Whether this is Safari, for what only it does in another way, and no other question would tell. */
 export const isSafari = typeof CSS !== 'undefined' && !CSS.supports('overflow-anchor', 'none');

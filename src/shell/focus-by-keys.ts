@@ -1,8 +1,11 @@
+import { isSafari } from '#foundation/is-safari.ts';
+
 /**
  * Shows where a key has moved the focus, such as in an open menu. In Safari, a focus that the page moves can't be seen
  * if the mouse was pressed before the key.
  */
 export function showFocusMovedByKeys(): void {
+  if (!isSafari) return;
   let isByKey = false;
   const noteKey = ({ ctrlKey, altKey, metaKey }: KeyboardEvent) => {
     isByKey ||= !ctrlKey && !altKey && !metaKey;

@@ -1,4 +1,5 @@
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
+import { keepMenuClosed } from '#foundation/ui/pointer-press.ts';
 import { touchHoldMs } from './grid-geometry.ts';
 
 /** How far a finger may move and still count as resting, in pixels. */
@@ -107,6 +108,5 @@ export function followPointer(press: PointerEvent, { begins, onHold, onMove, onE
     if (hasHold && event.cancelable) event.preventDefault();
   };
   target?.addEventListener('touchmove', keepStill, { signal, passive: false });
-  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
-  target?.addEventListener('contextmenu', (event) => event.preventDefault(), { signal });
+  keepMenuClosed(signal);
 }

@@ -152,6 +152,14 @@ export function onPressBeside(scrim: HTMLElement, action: () => void): void {
   });
 }
 
+/**
+ * Keeps the browser's menu closed until a press is over. While a finger rests, some browsers would open it, and cancel
+ * the press.
+ */
+export function keepMenuClosed(signal: AbortSignal): void {
+  window.addEventListener('contextmenu', (event) => event.preventDefault(), { capture: true, signal });
+}
+
 /** The elements that do something when they are pressed. */
 export const controls =
   'a, button, input, select, textarea, label, summary, [contenteditable="true"], [role="button"]';

@@ -1,5 +1,6 @@
 import { edgeScroller, type Point } from './edge-scroll.ts';
 import { liftedCopy } from './lifted-copy.ts';
+import { keepMenuClosed } from './pointer-press.ts';
 import { swipeLockPx } from './swipe.ts';
 
 /** An element that can be dragged by touch. */
@@ -135,6 +136,5 @@ function follow(
     options,
   );
   target.addEventListener('touchcancel', () => finish(false), options);
-  // Otherwise, some browsers open their menu at a long press, and cancel the touch.
-  target.addEventListener('contextmenu', (event) => event.preventDefault(), options);
+  keepMenuClosed(listening.signal);
 }

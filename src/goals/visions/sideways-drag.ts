@@ -1,7 +1,7 @@
 import './sideways-drag.css';
 import { clearDropMarks } from '#foundation/ui/drag.ts';
 import { edgeScroller } from '#foundation/ui/edge-scroll.ts';
-import { afterClickOfRelease } from '#foundation/ui/pointer-press.ts';
+import { afterClickOfRelease, keepMenuClosed } from '#foundation/ui/pointer-press.ts';
 import { sayAloud } from '#foundation/ui/screen-reader.ts';
 
 /** A row of elements that can be reordered. */
@@ -117,8 +117,7 @@ function followPress(element: HTMLElement, row: SidewaysRow, press: PointerEvent
   window.addEventListener('pointermove', onMove, over);
   window.addEventListener('pointerup', () => finish(true), over);
   window.addEventListener('pointercancel', () => finish(false), over);
-  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
-  window.addEventListener('contextmenu', (event) => event.preventDefault(), over);
+  keepMenuClosed(over.signal);
 }
 
 /** Makes an element movable within its row, by mouse, by finger, and with Alt and the arrow keys. */

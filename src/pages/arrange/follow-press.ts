@@ -1,3 +1,5 @@
+import { keepMenuClosed } from '#foundation/ui/pointer-press.ts';
+
 /**
  * Follows the pointer of a press until it ends, even if a redraw removes the pressed element. `onEnd` is told whether
  * the pointer was released, as opposed to being cancelled by the browser.
@@ -23,6 +25,5 @@ export function followPress(
       onEnd(type === 'pointerup');
     });
   }
-  // Otherwise, some browsers open their menu while a finger rests, and cancel the pointer.
-  window.addEventListener('contextmenu', (event) => event.preventDefault(), { signal: ending.signal });
+  keepMenuClosed(ending.signal);
 }
